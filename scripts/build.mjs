@@ -1,0 +1,42 @@
+// Builds everything that runs: the shell, the bridge script, the host layer, the local service and the pages.
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { rolldown } from 'rolldown'
+import { build as buildPages } from 'vite'
+
+const at = path => fileURLToPath(new URL(`../${path}`, import.meta.url))
+
+const programs = [
+  { input: 'src/shell/main.ts', file: 'dist/shell/main.cjs' },
+  { input: 'src/shell/bridge/preload.ts', file: 'dist/shell/preload.cjs' },
+  { input: 'host/register.ts', file: 'dist/host/register.cjs' },
+  { input: 'service/main.ts', file: 'dist/service/main.cjs' },
+]
+
+/** A deployment's own settings: a JSON file named in APP_BUILD_ENV. */
+const settings = process.env.APP_BUILD_ENV
+  ? JSON.parse(readFileSync(process.env.APP_BUILD_ENV, 'utf8'))
+  : {}
+const define = { __BUILD_ENV__: JSON.stringify(settings) }
+
+async function buildProgram({ input, file }) {
+  const bundle = await rolldown({
+    input: at(input),
+    platform: 'node',
+    external: ['electron', 'bufferutil', 'utf-8-validate'],
+    resolve: { alias: { '@': at('src') } },
+    tsconfig: false,
+    transform: { define },
+  })
+  await bundle.write({ file: at(file), format: 'cjs', codeSplitting: false, sourcemap: true })
+  await bundle.close()
+}
+
+export async function build() {
+  await Promise.all([
+    ...programs.map(buildProgram),
+    buildPages({ configFile: at('vite.config.ts'), logLevel: 'warn', define }),
+  ])
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await build()

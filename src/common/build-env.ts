@@ -1,0 +1,102 @@
+/**
+ * The settings that are fixed when the application is built: service addresses, identifiers, access
+ * keys, links and versions. Shell and pages are built with the same record.
+ *
+ * The defaults below point at the local service, with identifiers and keys that are worth nothing
+ * elsewhere. A deployment names a JSON file with its own values in `APP_BUILD_ENV` when it builds.
+ */
+
+declare const __BUILD_ENV__: Partial<Record<string, string>> | undefined
+
+const LOCAL_SERVICE = 'localhost:18443'
+
+const defaults = {
+  ACCOUNT_ACCESSKEY_ID: 'qXVP9f6u7v8fsZ5bYM3iSPnlrRnp3c/sLv0whEddH2w=',
+  ACCOUNT_ACCESSKEY_SECRET: 'FQZTsBlx9SSCqm8KAxJ6qtiGUZ9/tIuiMjyp0S/2XfhZsinhzu+HFx+eHKNBvOjI',
+  ACCOUNT_APPID: 'LOCALACC',
+  ACCOUNT_BASE_URL: `https://${LOCAL_SERVICE}/account`,
+  ACCOUNT_COMMON_URL: `https://${LOCAL_SERVICE}/pass/web`,
+  AI_AUTH_SERVICE_URL: `https://${LOCAL_SERVICE}/auth/v1`,
+  AI_PLATFORM_ACCESSKEY: '00000000-0000-4000-8000-00000000c0de',
+  AI_PLATFORM_APPID: 'LOCALAPP',
+  AI_PLATFORM_BIZID: '0c0ffee0',
+  AI_PLATFORM_VER: '1.0',
+  API_BASE_URL: `https://${LOCAL_SERVICE}`,
+  API_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
+  APP_MODE: 'production',
+  APP_VERSION: '1.0.11',
+  DESKTOP_AI_PLATFORM_HEADPHONE_MODELID: 'LocalEar',
+  DESKTOP_AI_PLATFORM_MODELID: 'LocalPc1',
+  FYJ_ACCESSKEY_ID: 'U1T78ytg9+PsxgMblD+xptEZSkqScou0sK5bpYNXcas=',
+  FYJ_ACCESSKEY_SECRET: '+r2C+YHyPxh9T4/DbUFyrPN1nxiPYg//wcqeSbneStJUQsi16Y4yAxeE/UEykJqE',
+  FYJ_IAT_TERM_TEMPLATE_URL: `https://${LOCAL_SERVICE}/files/device-recognition-terms.xlsx`,
+  FYJ_TERM_TEMPLATE_URL: `https://${LOCAL_SERVICE}/files/device-translation-terms.xlsx`,
+  HARDWARE_API_BASE_URL: `https://${LOCAL_SERVICE}`,
+  HARDWARE_API_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
+  LEGAL_NOTICE_URL: `https://${LOCAL_SERVICE}/web/legal-notice`,
+  NEW_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
+  OUTTER_LINK_MANUAL: loginRedirect('human-translation', '0000a001'),
+  OUTTER_LINK_VANTRA: loginRedirect('live-interpretation', '0000a002'),
+  OUTTER_LINK_DUBORA: loginRedirect('subtitles', '0000a003'),
+  PRIVACY_POLICY_URL: `https://${LOCAL_SERVICE}/web/privacy`,
+  QUORVIX_ACCESSKEY_ID: 'KGYfa6Wd+mqZAo0N6bSObe3UU8tn6XKRhzQwc8eP3RI=',
+  QUORVIX_ACCESSKEY_SECRET: 'dtIxEaKB/nJqtehYDLP3SU6b2jgyQvIlzywgOclpViHQKCeVmmqz2GEZYofsTR5j',
+  QUORVIX_MAGICNAME: 'Quorvix',
+  SAAS_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
+  TERM_TEMPLATE_URL: `https://${LOCAL_SERVICE}/files/terms.xlsx`,
+  USER_AGREEMENT_URL: `https://${LOCAL_SERVICE}/web/agreement`,
+  WEB_URL: `https://${LOCAL_SERVICE}/web`,
+  WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
+  QZ_ACCOUNT_PRIVACY_POLICY_URL: `https://${LOCAL_SERVICE}/web/account-privacy`,
+  QZ_ACCOUNT_USE_AGREEMENT_URL: `https://${LOCAL_SERVICE}/web/account-agreement`,
+  /** Key (16 characters) and vector (15 characters) that decipher the stored access keys. */
+  ACCESSKEY_CIPHER_KEY: 'morning-tea-4-2!',
+  ACCESSKEY_CIPHER_IV: 'quiet-harbour-7',
+  /** Collector app ids of the analytics service, and the https address of its script. Empty: no script. */
+  COLLECTOR_APPID_MAC: 'D00000000a',
+  COLLECTOR_APPID_WINDOWS: 'D00000000b',
+  COLLECTOR_URL: '',
+  /** Optional integrity digest of the collector script, such as "sha384-…". */
+  COLLECTOR_INTEGRITY: '',
+  /** Public key (PEM) of the website; the login travels to it only enciphered. Empty: links open without login. */
+  WEBSITE_PUBLIC_KEY: '',
+  /** Hosts that updates may come from, separated by commas. */
+  UPDATE_ALLOWED_DOMAINS: 'localhost',
+  /** Publisher that must have signed an installer. */
+  UPDATE_PUBLISHER: '',
+  MOBILE_DOWNLOAD_URL: `https://${LOCAL_SERVICE}/web/mobile`,
+}
+
+export type BuildEnvKey = keyof typeof defaults
+export type BuildEnv = Readonly<Record<BuildEnvKey, string>>
+
+function loginRedirect(page: string, business: string) {
+  const location = encodeURIComponent(`https://${LOCAL_SERVICE}/web/${page}`)
+  return `https://${LOCAL_SERVICE}/AccountService/v1/loginRedirect/saasToken?token=LOGIN_TOKEN&location=${location}&from=desktop&bizId=${business}`
+}
+
+/** Where the local service listens in a development run; the shell and the bridge script set it. */
+function localService() {
+  return (globalThis as { localServiceHost?: string }).localServiceHost ?? LOCAL_SERVICE
+}
+
+function createBuildEnv(): BuildEnv {
+  const overrides = typeof __BUILD_ENV__ === 'undefined' ? {} : __BUILD_ENV__
+  const host = localService()
+  const entries = Object.entries({ ...defaults, ...overrides }).map(([key, value]) => [
+    key,
+    (value ?? '')
+      .replaceAll(LOCAL_SERVICE, host)
+      .replaceAll(encodeURIComponent(LOCAL_SERVICE), encodeURIComponent(host)),
+  ])
+  return Object.freeze(Object.fromEntries(entries))
+}
+
+export const buildEnv = createBuildEnv()
+
+/** The trimmed value of a setting; raises an error that names the key when it is missing or empty. */
+export function requiredEnv(key: BuildEnvKey, env: Partial<BuildEnv> = buildEnv) {
+  const value = env[key]?.trim()
+  if (!value) throw new Error(`Missing ${key}`)
+  return value
+}

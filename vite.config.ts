@@ -1,0 +1,45 @@
+import { readdirSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+
+const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+const screens = at('src/screens')
+const pages = readdirSync(screens).filter(name => name.endsWith('.html'))
+
+export default defineConfig({
+  root: screens,
+  base: './',
+  plugins: [vue()],
+  resolve: { alias: { '@': at('src') } },
+  build: {
+    outDir: at('dist/screens'),
+    emptyOutDir: true,
+    target: 'chrome140',
+    assetsInlineLimit: 4096,
+    chunkSizeWarningLimit: 1500,
+    rolldownOptions: {
+      input: Object.fromEntries(pages.map(name => [name.slice(0, -5), `${screens}/${name}`])),
+    },
+  },
+  test: {
+    projects: [
+      {
+        extends: true,
+        root: at('.'),
+        test: { name: 'unit', include: ['{src,host,service}/**/*.test.ts'] },
+      },
+      {
+        extends: true,
+        root: at('.'),
+        test: {
+          name: 'application',
+          include: ['tests/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          maxWorkers: 3,
+        },
+      },
+    ],
+  },
+})
