@@ -1,0 +1,22 @@
+// npm test: types, style and every test, on a fresh machine too. Arguments go to the test runner.
+import { installBrowser, installPackages, root } from './set-up.mjs'
+
+installPackages()
+installBrowser({ display: true })
+
+const { spawnSync } = await import('node:child_process')
+const { startDisplay } = await import('./display.mjs')
+const { build } = await import('./build.mjs')
+const { check } = await import('./check.mjs')
+
+const filters = process.argv.slice(2)
+if (filters.length === 0) await check()
+await build()
+
+const stopDisplay = await startDisplay()
+const result = spawnSync(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', ...filters], {
+  cwd: root,
+  stdio: 'inherit',
+})
+stopDisplay()
+process.exitCode = result.status ?? 1
