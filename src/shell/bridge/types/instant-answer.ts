@@ -1,0 +1,42 @@
+import type { AudioRecordType } from './realtime'
+
+export type TazuRecorderStatus = 'idle' | 'recording' | 'paused' | 'stopped'
+export type TazuLanguage = 'zh' | 'en'
+
+export interface TazuStartOptions {
+  language: TazuLanguage
+  outputDevice: string
+  recordType: AudioRecordType
+  /** Empty: the sound is captured without a connection. */
+  wsUrl: string
+  sessionId: string
+}
+
+export interface TazuIpcResult {
+  success: boolean
+  /** Present when `success` is false. */
+  error?: string
+  /** The diagnostic log file, in the answer of `log` only. */
+  path?: string
+}
+
+export interface TazuTranscript {
+  text: string
+  segmentId: string | number
+  speaker: string | number
+  /** The same for every partial and the final text of one utterance. */
+  seq: number
+  isFinal: boolean
+}
+
+export interface TazuAnswerStart {
+  qaId: string
+  question: string
+  modelName: string
+}
+
+export interface TazuError {
+  code: string
+  message: string
+  fatal?: boolean
+}
