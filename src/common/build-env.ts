@@ -65,6 +65,10 @@ const defaults = {
   /** Publisher that must have signed an installer. */
   UPDATE_PUBLISHER: '',
   MOBILE_DOWNLOAD_URL: `https://${LOCAL_SERVICE}/web/mobile`,
+  /** Public filing numbers of the generative models, and the name of the one behind instant answers. */
+  EMBERA_FILING_NUMBER: 'LOCAL-0001',
+  TAZU_MODEL_NAME: 'Local',
+  TAZU_MODEL_FILING_NUMBER: 'LOCAL-0002',
 }
 
 export type BuildEnvKey = keyof typeof defaults
