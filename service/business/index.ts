@@ -1,0 +1,5 @@
+import type { Endpoints } from '../endpoints'
+
+export function business(_service: Endpoints) {
+  return {}
+}

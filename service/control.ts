@@ -1,0 +1,111 @@
+import type { IncomingHttpHeaders } from 'node:http'
+import type { RawData, WebSocket } from 'ws'
+import type { Answer, Opening, ServiceRequest } from './http'
+
+/** What happens to a request, or to the opening of a socket, instead of or before the usual answer. */
+export interface Steer {
+  /** Milliseconds before anything else happens. */
+  delay?: number
+  /** Answers with this reply code in place of the service's own work. */
+  code?: string
+  desc?: string
+  data?: unknown
+  /** Answers with this HTTP status; a socket is refused with it. */
+  status?: number
+  /** Ends the connection without an answer: before the work is done, or after it. */
+  drop?: 'before' | 'after'
+  /** Takes the request, or the socket and its messages, and never answers. */
+  silent?: boolean
+}
+
+export interface ArrivedSocket {
+  at: number
+  path: string
+  query: URLSearchParams
+  headers: IncomingHttpHeaders
+  /** What the client sent: texts as text, binary messages as bytes. */
+  messages: (string | Buffer)[]
+  /** The close code, once the connection has ended. */
+  closed?: number
+  /** Cuts the connection. */
+  drop(): void
+}
+
+/** How tests steer the service and see what reached it. */
+export class Control {
+  private readonly steers = new Map<string, { steer: Steer; times: number }[]>()
+  private arrived: ServiceRequest[] = []
+  private opened: ArrivedSocket[] = []
+
+  constructor(private readonly record = true) {}
+
+  /** Steers the next `times` requests (or socket openings) of a path; `Infinity` lasts until `reset`. */
+  next(path: string, steer: Steer, times = 1) {
+    const queue = this.steers.get(path) ?? []
+    queue.push({ steer, times })
+    this.steers.set(path, queue)
+  }
+
+  /** What arrived, oldest first; CORS preflights are left out. */
+  requests(path?: string): readonly ServiceRequest[] {
+    return path ? this.arrived.filter(request => request.path === path) : this.arrived
+  }
+
+  sockets(path?: string): readonly ArrivedSocket[] {
+    return path ? this.opened.filter(socket => socket.path === path) : this.opened
+  }
+
+  /** Forgets what arrived and every steer that is still waiting. */
+  reset() {
+    this.steers.clear()
+    this.arrived = []
+    this.opened = []
+  }
+
+  /** Used by the server. */
+  take(path: string): Steer {
+    const queue = this.steers.get(path)
+    const first = queue?.[0]
+    if (!queue || !first) return {}
+    first.times -= 1
+    if (first.times <= 0) queue.shift()
+    return first.steer
+  }
+
+  /** Used by the server. */
+  recordRequest(request: ServiceRequest) {
+    if (this.record) this.arrived.push(request)
+  }
+
+  /** Used by the server. */
+  recordSocket(socket: WebSocket, request: Opening) {
+    const arrived: ArrivedSocket = {
+      at: Date.now(),
+      path: request.path,
+      query: request.query,
+      headers: request.headers,
+      messages: [],
+      drop: () => socket.terminate(),
+    }
+    if (!this.record) return
+    this.opened.push(arrived)
+    socket.on('message', (data, binary) => {
+      const bytes = asBuffer(data)
+      arrived.messages.push(binary ? bytes : bytes.toString('utf8'))
+    })
+    socket.on('close', code => {
+      arrived.closed = code
+    })
+  }
+}
+
+/** The whole answer that a steer orders, if it orders one. */
+export function orderedAnswer({ status, code, desc = '', data = null }: Steer): Answer | undefined {
+  if (status === undefined && code === undefined) return undefined
+  return { status, body: { code: code ?? String(status), desc, data } }
+}
+
+export function asBuffer(data: RawData) {
+  if (Array.isArray(data)) return Buffer.concat(data)
+  return Buffer.isBuffer(data) ? data : Buffer.from(data)
+}

@@ -1,0 +1,74 @@
+import { Refusal } from './reply'
+
+/** Readers of a request's parameters; each refuses what is missing or of the wrong kind. */
+export type Fields = Record<string, unknown>
+
+const missing = '010001'
+const malformed = '010003'
+
+export function isRecord(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+export function record(fields: Fields, name: string) {
+  const value = required(fields, name)
+  if (!isRecord(value)) throw new Refusal(malformed, `${name} must be a record`)
+  return value
+}
+
+/** A text that may be empty. */
+export function text(fields: Fields, name: string) {
+  const value = required(fields, name)
+  if (typeof value !== 'string') throw new Refusal(malformed, `${name} must be a text`)
+  return value
+}
+
+export function filledText(fields: Fields, name: string) {
+  const value = text(fields, name)
+  if (!value) throw new Refusal('010002', `${name} must not be empty`)
+  return value
+}
+
+export function optionalText(fields: Fields, name: string) {
+  return fields[name] === undefined ? undefined : text(fields, name)
+}
+
+export function number(fields: Fields, name: string) {
+  const value = required(fields, name)
+  if (typeof value !== 'number') throw new Refusal(malformed, `${name} must be a number`)
+  return value
+}
+
+export function boolean(fields: Fields, name: string) {
+  const value = required(fields, name)
+  if (typeof value !== 'boolean') throw new Refusal(malformed, `${name} must be true or false`)
+  return value
+}
+
+export function list(fields: Fields, name: string): unknown[] {
+  const value = required(fields, name)
+  if (!Array.isArray(value)) throw new Refusal(malformed, `${name} must be a list`)
+  return value
+}
+
+export function texts(fields: Fields, name: string) {
+  return list(fields, name).map(value => {
+    if (typeof value !== 'string') throw new Refusal(malformed, `${name} must hold texts`)
+    return value
+  })
+}
+
+/** One of the given texts. */
+export function choice<T extends string>(fields: Fields, name: string, choices: readonly T[]): T {
+  const value = text(fields, name)
+  const found = choices.find(one => one === value)
+  if (found === undefined)
+    throw new Refusal(malformed, `${name} must be one of ${choices.join(', ')}`)
+  return found
+}
+
+function required(fields: Fields, name: string) {
+  const value = fields[name]
+  if (value === undefined || value === null) throw new Refusal(missing, `${name} is missing`)
+  return value
+}
