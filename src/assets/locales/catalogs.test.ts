@@ -56,3 +56,59 @@ describe.each(['zh-cn', 'en-us'] as const)('the %s texts', locale => {
     expect(shown).toEqual(written)
   })
 })
+
+/** Keys that screens put together while running, by what they have in common. */
+const families = {
+  'shortcutSettings.action.': 'screenshotTranslate openClient openSi pauseSi stopSi',
+  'textTranslate.termExplanation.feedback.':
+    'too_complex not_understood content_error format_error',
+  'textTranslate.aiPolish.feedback.': 'style_mismatch content_error format_error',
+  'textTranslate.aiPolish.style': 'Academic Formal Concise Colloquial',
+  'userCenter.deviceManage.headsetOperationGuide.': `title touchTab voiceTab gesture left right hold3s
+    interruptAi singleClick aiWake doubleClick playPause answerHangUp tripleClick previousTrack nextTrack
+    swipe adjustVolume aiAssistant aiWakePhrase listenMusic playMusic pauseMusic switchTrack increaseVolume
+    decreaseVolume phoneCall answerReject answerPhone hangUpPhone aiNotice acknowledge`,
+  'aiSimultaneousInterpretation.floatingStatus.': 'leftEarDisconnected rightEarDisconnected',
+  'aiSimultaneousInterpretation.meetingWaiting.': 'title description status',
+  'aiSimultaneousInterpretation.meetingDisconnected.': 'title description status',
+  'aiSimultaneousInterpretation.domains.': `general medical finance computer sports legal energy
+    foreignTrade electricPower informationTechnology chemicalEngineering materialsScience automotive
+    shipbuilding roadEngineering artsMedia education manufacturing`,
+}
+
+describe('every text that a screen asks for exists', () => {
+  const known = [...texts['zh-cn'].keys()]
+  const images = leaves(zhCN.image).map(([key]) => key)
+  const sources = import.meta.glob<string>(
+    ['../../screens/**/*.{ts,vue}', '!../../screens/**/*.test.ts'],
+    { query: '?raw', import: 'default', eager: true },
+  )
+
+  const sections = Object.keys(zhCN.message)
+  const literal = /(\b(?:localeMsg|globalLocaleMsg)\(\s*)?(['`])([\w.-]+)(?:\2(\s*\+)?|\$\{)/g
+
+  function isMissing([match, asked, , key = '', plus]: RegExpExecArray) {
+    if (plus || match.endsWith('${')) return !known.some(other => other.startsWith(key))
+    if (known.includes(key)) return false
+    const isGroup = known.some(other => other.startsWith(`${key}.`))
+    return !!asked || !(isGroup || images.includes(key))
+  }
+
+  it('when its key is written in the source', () => {
+    const missing = Object.entries(sources).flatMap(([file, source]) =>
+      [...source.matchAll(literal)]
+        // Tables of the code hold keys too, so whatever begins like a key counts as one.
+        .filter(([, asked, , key]) => asked || sections.some(name => key?.startsWith(`${name}.`)))
+        .filter(isMissing)
+        .map(([, , , key]) => `${file}: ${key}`),
+    )
+    expect(missing).toEqual([])
+  })
+
+  it('when its key is put together', () => {
+    const composed = Object.entries(families).flatMap(([start, ends]) =>
+      ends.split(/\s+/).map(end => start + end),
+    )
+    expect(composed.filter(key => !known.includes(key))).toEqual([])
+  })
+})

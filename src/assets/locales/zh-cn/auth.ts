@@ -35,7 +35,7 @@ export default {
       loggedInOtherDevice: '已在其它设备登录',
       loginByVerifyCode: '验证码登录',
       loginByPwd: '密码登录',
-      forgetPassword: '忘记密码',
+      forgetPassword: '忘记密码？',
       login: '登录',
       reigsterNow: '立即注册',
       reigonChinaMainland: '中国大陆',
