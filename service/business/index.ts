@@ -1,7 +1,5 @@
 import type { Endpoints } from '../endpoints'
-import { registerEnterprise } from './enterprise'
 
-export function business(service: Endpoints) {
-  registerEnterprise(service)
+export function business(_service: Endpoints) {
   return {}
 }

@@ -1,0 +1,66 @@
+import { type ApiReply, type RequestOptions, request, requestWithAbort } from '../request'
+
+/** What a caller may add to an upload. */
+export type UploadOptions = Pick<RequestOptions, 'timeout' | 'onUploadProgress' | 'signal'>
+
+export interface DocUploadResult {
+  pageCount: number
+  recordId: string
+}
+
+export type DocLanguages = Record<string, { nameCN: string; nameEN: string }>
+
+export interface DocTransSubmitRequest {
+  recordIds: string[]
+  srcLang: string
+  targetLang: string
+  img: boolean
+  pdfCompare: boolean
+  modelType: string
+  domain?: string
+  hotwordBaseId?: string
+}
+
+/** A record whose translation was not started; "100004" means too frequent. */
+export interface DocTransFailure {
+  recordId: string
+  failedCode: string
+  failedReason: string
+}
+
+export interface DocTransProgress {
+  /** "abnormal" is failed, "pending" is running. */
+  status: string
+  /** A whole number as text. */
+  progress: string
+  [field: string]: unknown
+}
+
+export type DocTransProgressMap = Record<string, DocTransProgress>
+
+export interface DocConvertStatus {
+  srcConvertStatus: string
+  targetConvertStatus: string
+}
+
+const post = <Data>(path: string, data: object) =>
+  request<ApiReply<Data>>({ url: `/business/v1/doc/${path}`, method: 'post', data })
+
+export const docTransUploadWithAbort = (data: FormData, options?: UploadOptions) =>
+  requestWithAbort<ApiReply<DocUploadResult>>({
+    ...options,
+    url: '/business/v1/doc/upload',
+    method: 'post',
+    data,
+  })
+
+export const docTransGetLang = () => post<DocLanguages>('langs', {})
+
+export const docTransSubmit = (data: DocTransSubmitRequest) =>
+  post<DocTransFailure[]>('submit', data)
+
+export const docTransProgress = (data: { recordIds: string[] }) =>
+  post<DocTransProgressMap>('batchStatus', data)
+
+export const docTransPdfConvert = (data: { recordId: string }) =>
+  post<DocConvertStatus>('submitConvert', data)

@@ -1,0 +1,83 @@
+import { desktopBridge, isDesktopApp } from './bridge'
+
+/** Starts a download of the address, or opens it in a new tab of a plain browser. */
+export async function handleDocFileDownload(url: string, filename?: string) {
+  const link = document.createElement('a')
+  link.href = url
+  if (!isDesktopApp) link.target = '_blank'
+  if (filename) link.download = filename
+  document.body.append(link)
+  link.click()
+  link.remove()
+}
+
+/** Fetches the file first, so that it is saved under this name whatever its server says. */
+export async function downloadRemoteFileByBlob(url: string, filename: string) {
+  const bytes = await fetchBytes(url)
+  const address = URL.createObjectURL(new Blob([bytes]))
+  try {
+    await handleDocFileDownload(address, filename)
+  } finally {
+    setTimeout(() => URL.revokeObjectURL(address), 1000)
+  }
+}
+
+async function fetchBytes(url: string): Promise<BlobPart> {
+  if (desktopBridge) return new Uint8Array(await desktopBridge.app.fetchBinary(url))
+  const response = await fetch(url)
+  if (!response.ok) throw new Error(`fetch failed: ${response.status}`)
+  return response.arrayBuffer()
+}
+
+/** Saves a picture; never fails towards the caller. */
+export async function handleImageDownload(
+  url: string,
+  filename?: string,
+  { timeout = 15_000 }: { timeout?: number } = {},
+) {
+  const controller = new AbortController()
+  const timer = setTimeout(() => controller.abort(), timeout)
+  try {
+    const response = await fetch(url, {
+      headers: { 'Cache-Control': 'no-cache' },
+      signal: controller.signal,
+    })
+    clearTimeout(timer)
+    if (!response.ok) throw new Error(`下载失败，HTTP 状态码: ${response.status}`)
+    const name = filename || nameFromHeader(response.headers) || nameFromAddress(url)
+    const address = URL.createObjectURL(await response.blob())
+    saveAs(address, withTimestamp(name))
+    URL.revokeObjectURL(address)
+  } catch (error) {
+    clearTimeout(timer)
+    if (controller.signal.aborted) {
+      console.error('下载超时，请重试。')
+      return
+    }
+    console.error('兜底打开图片,原因：', error)
+    const name = `image_${Date.now()}.jpg`
+    saveAs(`${url}&response-content-disposition=attachment;%20filename=%22${name}%22`, name)
+  }
+}
+
+function saveAs(address: string, name: string) {
+  const link = document.createElement('a')
+  link.href = address
+  link.download = name
+  document.body.append(link)
+  link.click()
+  link.remove()
+}
+
+const nameFromHeader = (headers: Headers) =>
+  headers.get('content-disposition')?.split('filename=')[1]?.replace(/["']/g, '')
+
+const nameFromAddress = (url: string) =>
+  url.split('/').at(-1)?.split('?', 1)[0] || `image_${Date.now()}.png`
+
+/** Keeps a second download of the same picture from taking the first one's name. */
+function withTimestamp(name: string) {
+  const dot = name.lastIndexOf('.')
+  if (dot < 0) return `${name}_${Date.now()}.jpg`
+  return `${name.slice(0, dot)}_${Date.now()}${name.slice(dot)}`
+}

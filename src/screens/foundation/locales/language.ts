@@ -1,0 +1,59 @@
+import type { AppLanguage } from '@/shell/bridge/contract'
+import { desktopBridge } from '../bridge'
+import { i18n, isLanguage } from './i18n'
+
+const { locale } = i18n.global
+
+const languageOf = (systemLocale: string): AppLanguage =>
+  systemLocale.toLowerCase().includes('zh') ? 'zh-cn' : 'en-us'
+
+export const getLang = () => locale.value
+
+/** Changes the language here and, through the shell, in every other window and at the next start. */
+export function setLang(language: AppLanguage) {
+  locale.value = language
+  report(language, 'Failed to notify main process about language change')
+}
+
+/** Chooses the language before anything is shown, and follows the other windows from then on. */
+export async function initI18nLocale() {
+  desktopBridge?.lang.onLangChanged(language => {
+    if (isLanguage(language)) locale.value = language
+  })
+  const known = await rememberedLanguage()
+  if (known) {
+    locale.value = known
+    return
+  }
+  locale.value = await getBrowserLang()
+  report(locale.value, 'Failed to cache system language to main process')
+}
+
+export async function getBrowserLang(): Promise<AppLanguage> {
+  try {
+    if (desktopBridge) return languageOf((await desktopBridge.app.getSystemLocale()) ?? '')
+  } catch (error) {
+    console.error('Failed to get system locale, fallback to navigator.language', error)
+  }
+  return languageOf(navigator.language || 'zh-CN')
+}
+
+async function rememberedLanguage() {
+  try {
+    const language = await desktopBridge?.lang.getCurrentLang()
+    return isLanguage(language) ? language : undefined
+  } catch (error) {
+    console.error(
+      'Failed to get current language from main process, fallback to system language',
+      error,
+    )
+  }
+}
+
+function report(language: AppLanguage, failure: string) {
+  try {
+    desktopBridge?.lang.updateLang(language)
+  } catch (error) {
+    console.error(failure, error)
+  }
+}

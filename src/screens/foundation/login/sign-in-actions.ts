@@ -1,0 +1,128 @@
+import { type Ref, ref } from 'vue'
+import { type AccountLogin, type CodeCheck, type CodeRequest, getAccountAPI } from '../account'
+import { debouncedAction } from '../debounced-action'
+import { useI18nMessageGlobal } from '../locales'
+
+/** `onError` receives an AccountServiceError, an AccountTransportError or whatever was raised. */
+export interface ActionCallbacks<Result = void> {
+  onSuccess?: (result: Result) => void
+  onError?: (error: unknown) => void
+}
+
+export type LoginVerifyCodeParams = CodeRequest
+
+export interface VerifyCodeLoginParams extends Omit<CodeCheck, 'msgid'> {
+  msgid?: string
+  expire?: number
+}
+
+export interface PasswordLoginParams {
+  ccode: string
+  loginid: string
+  password: string
+  type: number
+  expire: number
+}
+
+export interface NewPasswordParams extends CodeCheck {
+  password: string
+}
+
+interface Outcomes {
+  /** A sign-in succeeded: records it, and runs the callback in the same step. */
+  signIn: (login: AccountLogin, onSuccess?: () => void) => void
+  /** A new account was made and its session begins. */
+  enterRegistered: (login: AccountLogin) => Promise<void>
+}
+
+const CODE_LOGIN_LIFETIME = 30 * 24 * 60 * 60
+
+/**
+ * What the login dialog asks for. At most one of these runs at a time; the outcome of a call tells
+ * whether it ran, its callbacks how it ended.
+ */
+export function createSignInActions(loading: Ref<boolean>, outcomes: Outcomes) {
+  const api = getAccountAPI()
+  const error = ref('')
+
+  function action<Params, Result = void>(
+    perform: (params: Params, onSuccess?: (result: Result) => void) => Promise<void>,
+  ) {
+    const { run } = debouncedAction(
+      async (params: Params, { onSuccess, onError }: ActionCallbacks<Result> = {}) => {
+        error.value = ''
+        let hasSucceeded = false
+        try {
+          await perform(params, result => {
+            hasSucceeded = true
+            onSuccess?.(result)
+          })
+        } catch (failure) {
+          // What the caller's own callback raises is no failure of the account service.
+          if (hasSucceeded || !onError) throw failure
+          onError(failure)
+        }
+      },
+      {
+        delay: 300,
+        busy: loading,
+        onError: failure => {
+          error.value =
+            (failure instanceof Error && failure.message) ||
+            useI18nMessageGlobal().globalLocaleMsg('common.networkErrorWarn')
+        },
+      },
+    )
+    return run
+  }
+
+  const sendCode = (send: (params: CodeRequest) => Promise<{ data: { msgid: string } }>) =>
+    action<CodeRequest, { msgid: string }>(async ({ ccode, phone, expire }, onSuccess) => {
+      const { data } = await send({ ccode, phone, expire })
+      onSuccess?.(data)
+    })
+
+  return {
+    error,
+
+    getLoginVerifyCode: sendCode(api.getLoginCode),
+    getFindPassVerifyCode: sendCode(api.getFindpassCode),
+    getRegisterVerifyCode: sendCode(api.getRegisterCode),
+
+    verifyCodeLogin: action<VerifyCodeLoginParams>(
+      async ({ phone, mcode, msgid, expire }, onSuccess) => {
+        const { data } = await api.loginByCode({
+          phone,
+          mcode,
+          msgid: msgid || 'default',
+          expire: expire || CODE_LOGIN_LIFETIME,
+        })
+        outcomes.signIn(data, onSuccess)
+      },
+    ),
+
+    passwordLogin: action<PasswordLoginParams>(
+      async ({ loginid, ccode, password, type, expire }, onSuccess) => {
+        const login = api.loginByPass({ loginid, ccode, password, type, expire })
+        login.catch(error => console.error('passwordLogin error:', error))
+        outcomes.signIn((await login).data, onSuccess)
+      },
+    ),
+
+    ressetPassword: action<NewPasswordParams>(
+      async ({ phone, mcode, msgid, password }, onSuccess) => {
+        const { data } = await api.checkFindpassCode({ phone, mcode, msgid })
+        await api.findpass({ pukey: data.pukey, rcode: data.rcode, password })
+        onSuccess?.()
+      },
+    ),
+
+    register: action<NewPasswordParams>(async ({ phone, mcode, msgid, password }, onSuccess) => {
+      const { data: key } = await api.checkRegisterCode({ phone, mcode, msgid })
+      const { pukey, rcode } = key
+      const { data } = await api.register({ phone, pukey, rcode, password })
+      onSuccess?.()
+      await outcomes.enterRegistered(data)
+    }),
+  }
+}

@@ -1,0 +1,47 @@
+import type { UserInfo } from '@/shell/bridge/contract'
+import { storageKeys } from '../storage-keys'
+
+export enum AccountType {
+  PERSONAL = 'personal',
+  ENTERPRISE_ADMIN = 'ADMIN',
+  ENTERPRISE_USER = 'MEMBER',
+}
+
+/** The login as all windows share it. It outlives the application; each window starts from it. */
+export const storedLogin = {
+  get session() {
+    return localStorage.getItem(storageKeys.session)
+  },
+
+  saveSession(session: string) {
+    localStorage.setItem(storageKeys.session, session)
+  },
+
+  saveUser(user: UserInfo) {
+    localStorage.setItem(storageKeys.userInfo, JSON.stringify(user))
+  },
+
+  get accountType() {
+    const stored = localStorage.getItem(storageKeys.accountType)
+    return Object.values(AccountType).find(type => type === stored)
+  },
+
+  saveAccountType(type: AccountType) {
+    localStorage.setItem(storageKeys.accountType, type)
+  },
+
+  /** Whether a window's session is still the stored one: another window may have signed in anew. */
+  belongsTo(session: string | null) {
+    return !session || !this.session || this.session === session
+  },
+
+  removeSession() {
+    localStorage.removeItem(storageKeys.userInfo)
+    localStorage.removeItem(storageKeys.session)
+  },
+
+  clear() {
+    this.removeSession()
+    localStorage.removeItem(storageKeys.accountType)
+  },
+}

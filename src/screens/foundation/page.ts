@@ -1,0 +1,42 @@
+import './theme/index.css'
+import { createPinia } from 'pinia'
+import { type Component, createApp } from 'vue'
+import type { Router } from 'vue-router'
+import { buildEnv, requiredEnv } from '@/common/build-env'
+import { I18N_ASSETS_KEY, i18n, i18nAssets } from './locales'
+import { configureRequest, signVerifyDecrypt } from './request'
+import { useUserStore } from './user-store'
+
+export interface PageOptions {
+  router?: Router
+  /** Route paths that stay open without login. */
+  whiteList?: readonly string[]
+}
+
+/**
+ * What the page of every window begins with: texts, stores, pictures, look and the signed business
+ * API. Await `initI18nLocale()` before mounting, so that the first frame speaks the right language.
+ */
+export function createPage(root: Component, { router, whiteList = [] }: PageOptions = {}) {
+  configureRequest({
+    baseURL: requiredEnv('API_BASE_URL'),
+    auth: {
+      magicName: buildEnv.QUORVIX_MAGICNAME,
+      accessKeyId: signVerifyDecrypt(buildEnv.QUORVIX_ACCESSKEY_ID),
+      accessKeySecret: signVerifyDecrypt(buildEnv.QUORVIX_ACCESSKEY_SECRET),
+    },
+    getUserInfo: () => {
+      const { userInfo, session, accountType } = useUserStore()
+      return { userid: userInfo?.userid ?? '', session: session ?? '', accountType }
+    },
+    getRouter: () => router,
+    getWhiteList: () => whiteList,
+    onUnauthorized: () => useUserStore().logout(),
+  })
+  const page = createApp(root)
+  page.use(createPinia())
+  page.use(i18n)
+  page.provide(I18N_ASSETS_KEY, i18nAssets)
+  if (router) page.use(router)
+  return page
+}

@@ -1,0 +1,17 @@
+export { useI18nMessageGlobal } from '../locales'
+export { signVerifyDecrypt } from './access-keys'
+export {
+  type ApiReply,
+  configureRequest,
+  generateAuthHeaders,
+  generateTraceId,
+  getRequestHeaders,
+  type PagedReply,
+  type RequestConfig,
+  type RequestOptions,
+  request,
+  requestWithAbort,
+  SessionExpiredError,
+} from './client'
+export { cancelEnterprise, getEnterpriseInfo } from './enterprise'
+export { isCanceled, TransferError } from './transfer'

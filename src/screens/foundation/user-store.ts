@@ -1,0 +1,253 @@
+import { defineStore } from 'pinia'
+import { computed, readonly, ref, shallowRef } from 'vue'
+import type { UserInfo } from '@/shell/bridge/contract'
+import { type AccountLogin, AccountServiceError, getAccountAPI } from './account'
+import { trackNewUser } from './analytics'
+import { desktopBridge, isDesktopApp } from './bridge'
+import { useI18nMessageGlobal } from './locales'
+import { type EnterpriseInfo, toEnterpriseInfo } from './login/enterprise-info'
+import { offlineOtherPCDevices } from './login/other-sessions'
+import { createSignInActions } from './login/sign-in-actions'
+import { AccountType, storedLogin } from './login/stored-login'
+import { type ApiReply, getEnterpriseInfo } from './request'
+import { retryUntilDone } from './retry'
+import { toast } from './toast'
+
+export type { UserInfo } from '@/shell/bridge/contract'
+export type { EnterpriseInfo } from './login/enterprise-info'
+export type * from './login/sign-in-actions'
+export { AccountType } from './login/stored-login'
+
+const SUCCESS = '000000'
+const UNDER_REVIEW = '800002'
+const DISPLACED = '410101'
+/** Troubles of the service itself, which say nothing about the session. */
+const SERVICE_TROUBLES = new Set(['030001', '999999'])
+
+const refusesSession = (error: unknown) =>
+  error instanceof AccountServiceError && !SERVICE_TROUBLES.has(error.code)
+
+function toUserInfo({ userid, nickname, ccode, phone, headpic }: AccountLogin): UserInfo {
+  if (!userid) throw new Error('The account service named no user')
+  return { userid, nickname, ccode, phone, headpic }
+}
+
+/** The login of this window. */
+export const useUserStore = defineStore('userLogin', () => {
+  const api = getAccountAPI()
+
+  const userInfo = ref<UserInfo | null>(null)
+  const session = ref<string | null>(null)
+  const isLoggedIn = ref(false)
+  const isInitialized = ref(false)
+  const loading = ref(false)
+  const accountType = ref(AccountType.PERSONAL)
+  const enterpriseInfo = shallowRef<EnterpriseInfo | null>(null)
+  const isEnterUnderReview = ref(false)
+
+  /** False while the service could not be asked: then "no enterprise" proves nothing. */
+  let isEnterpriseKnown = false
+  let restoring: Promise<void> | undefined
+  let stopRetrying: (() => void) | undefined
+
+  const isEnterpriseAdmin = computed(() => accountType.value === AccountType.ENTERPRISE_ADMIN)
+  const isEnterpriseUser = computed(() => accountType.value === AccountType.ENTERPRISE_USER)
+  const isPersonalAccount = computed(() => accountType.value === AccountType.PERSONAL)
+  const isEnterpriseAccount = computed(() => !isPersonalAccount.value)
+  const isEnterpriseJoined = computed(() => enterpriseInfo.value?.joined === true)
+
+  function resetLogin() {
+    userInfo.value = null
+    session.value = null
+    isLoggedIn.value = false
+  }
+
+  function resetEnterprise() {
+    accountType.value = AccountType.PERSONAL
+    enterpriseInfo.value = null
+    isEnterUnderReview.value = false
+    isEnterpriseKnown = false
+  }
+
+  function initState() {
+    restoring ??= restoreLogin().finally(() => {
+      isInitialized.value = true
+      restoring = undefined
+    })
+    return restoring
+  }
+
+  async function restoreLogin() {
+    const stored = storedLogin.session
+    if (!stored) {
+      resetLogin()
+      return
+    }
+    if (await restoreFromService(stored)) return
+    stopRetrying?.()
+    stopRetrying = retryUntilDone(async () => {
+      const isObsolete = storedLogin.session !== stored || (session.value ?? stored) !== stored
+      return isObsolete || restoreFromService(stored)
+    })
+  }
+
+  /** Answers false when the service was out of reach and it is worth trying again. */
+  async function restoreFromService(stored: string) {
+    const isRestored = isLoggedIn.value && session.value === stored
+    if (isRestored) await fetchEnterpriseInfoReal({ quiet: true })
+    else await getUserInfo(stored)
+    restoreAccountType()
+    return isLoggedIn.value ? isEnterpriseKnown : storedLogin.session !== stored
+  }
+
+  /** Records the user of a session, unless the login changes meanwhile. */
+  async function getUserInfo(target: string) {
+    session.value = target
+    try {
+      const reply = await api.request<AccountLogin>('/userinfo/query/baseInfo', { session: target })
+      if (session.value !== target) return
+      const user = toUserInfo(reply.data)
+      userInfo.value = user
+      await fetchEnterpriseInfoReal()
+      if (session.value !== target) return
+      isLoggedIn.value = true
+      storedLogin.saveUser(user)
+    } catch (error) {
+      if (session.value !== target) return
+      resetLogin()
+      if (refusesSession(error) && storedLogin.belongsTo(target)) storedLogin.removeSession()
+    }
+  }
+
+  async function fetchEnterpriseInfoReal(options?: { quiet: boolean }) {
+    // A sign-in calls this in the step that records the new session, which the request then carries.
+    await Promise.resolve()
+    const asked = session.value
+    let reply: ApiReply | undefined
+    try {
+      reply = await getEnterpriseInfo({}, options)
+    } catch (error) {
+      console.error('[fetchEnterpriseInfoReal] 获取企业信息失败:', error)
+    }
+    if (session.value !== asked) return reply
+    enterpriseInfo.value = reply?.code === SUCCESS ? toEnterpriseInfo(reply.data) : null
+    isEnterpriseKnown = reply !== undefined
+    if (reply) isEnterUnderReview.value = reply.code === UNDER_REVIEW
+    return reply
+  }
+
+  function restoreAccountType() {
+    const stored = storedLogin.accountType
+    if (!stored) return
+    if (stored === AccountType.PERSONAL) {
+      accountType.value = stored
+      return
+    }
+    if (!enterpriseInfo.value && !isEnterpriseKnown) return
+    const role = enterpriseInfo.value?.role ?? AccountType.PERSONAL
+    accountType.value = role
+    if (role !== stored) storedLogin.saveAccountType(role)
+  }
+
+  function switchAccountType(type?: AccountType) {
+    const next = type ?? oppositeAccountType()
+    accountType.value = next
+    storedLogin.saveAccountType(next)
+    if (type) return
+    const event = {
+      [AccountType.PERSONAL]: 'switch_to_personal',
+      [AccountType.ENTERPRISE_ADMIN]: 'switch_to_enterprise_admin',
+      [AccountType.ENTERPRISE_USER]: 'switch_to_enterprise_user',
+    }[next]
+    console.log(`[埋点] ${event}`, userInfo.value?.userid, next)
+  }
+
+  const oppositeAccountType = () =>
+    isEnterpriseAccount.value
+      ? AccountType.PERSONAL
+      : (enterpriseInfo.value?.role ?? AccountType.ENTERPRISE_ADMIN)
+
+  function hasAccountTypeAccess(required?: AccountType | readonly AccountType[]) {
+    if (!required) return true
+    return [required].flat().includes(accountType.value)
+  }
+
+  function signIn(login: AccountLogin, onSuccess?: () => void) {
+    const user = toUserInfo(login)
+    const { session: newSession } = login
+    if (!newSession) throw new Error('The account service sent no session')
+    try {
+      onSuccess?.()
+    } finally {
+      stopRetrying?.()
+      userInfo.value = user
+      isLoggedIn.value = true
+      session.value = newSession
+      storedLogin.saveUser(user)
+      storedLogin.saveSession(newSession)
+      if (isDesktopApp) {
+        offlineOtherPCDevices(user.userid, newSession).catch(error =>
+          console.warn('Other desktop sessions stay signed in:', error),
+        )
+      }
+      if (Number(login.isnew) === 1) trackNewUser(user.userid)
+    }
+  }
+
+  async function enterRegistered(login: AccountLogin) {
+    if (!login.session) throw new Error('The account service sent no session')
+    storedLogin.saveSession(login.session)
+    await restoreLogin()
+    if (login.userid) trackNewUser(login.userid)
+  }
+
+  const { error, ...actions } = createSignInActions(loading, { signIn, enterRegistered })
+
+  /** Signs out here at once, whatever the service says. */
+  function logout() {
+    const ended = session.value
+    if (ended) endSession(ended)
+    desktopBridge?.si.closeFloating()
+    desktopBridge?.screenshot.close()
+    desktopBridge?.pin.menu.close()
+    stopRetrying?.()
+    if (storedLogin.belongsTo(ended)) storedLogin.clear()
+    resetLogin()
+    resetEnterprise()
+  }
+
+  function endSession(ended: string) {
+    api
+      .request('/logout/exit', { session: ended, userid: userInfo.value?.userid })
+      .catch((failure: unknown) => {
+        if (!isDesktopApp || !(failure instanceof AccountServiceError)) return
+        if (failure.code !== DISPLACED) return
+        toast.error(useI18nMessageGlobal().globalLocaleMsg('auth.loggedInOtherDevice'))
+      })
+  }
+
+  return {
+    userInfo,
+    session,
+    isLoggedIn,
+    isInitialized,
+    loading,
+    error,
+    accountType: readonly(accountType),
+    enterpriseInfo: readonly(enterpriseInfo),
+    isEnterUnderReview,
+    isEnterpriseAccount,
+    isPersonalAccount,
+    isEnterpriseAdmin,
+    isEnterpriseUser,
+    isEnterpriseJoined,
+    initState,
+    getUserInfo,
+    fetchEnterpriseInfoReal,
+    restoreAccountType,
+    switchAccountType,
+    hasAccountTypeAccess,
+    logout,
+    ...actions,
+  }
+})
