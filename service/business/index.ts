@@ -1,5 +1,7 @@
 import type { Endpoints } from '../endpoints'
+import { registerEnterprise } from './enterprise'
 
-export function business(_service: Endpoints) {
+export function business(service: Endpoints) {
+  registerEnterprise(service)
   return {}
 }
