@@ -1,0 +1,5 @@
+import { createApp } from 'vue'
+import '../theme/index.css'
+import Gallery from './Gallery.vue'
+
+createApp(Gallery).mount('#app')
