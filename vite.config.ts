@@ -5,7 +5,9 @@ import { defineConfig } from 'vitest/config'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const screens = at('src/screens')
-const pages = readdirSync(screens).filter(name => name.endsWith('.html'))
+/** The gallery of widgets and pictures serves development only. */
+const isWanted = (name: string) => name !== 'gallery.html' || !process.env.APP_BUILD_ENV
+const pages = readdirSync(screens).filter(name => name.endsWith('.html') && isWanted(name))
 
 export default defineConfig({
   root: screens,
