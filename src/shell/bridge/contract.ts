@@ -298,7 +298,7 @@ export const contract = {
 
   /** Asks the main window's page before a close ends a live task. */
   activeTask: {
-    onCloseRequest: event<ActiveTaskCloseIntent>(),
+    onCloseRequest: feed<ActiveTaskCloseIntent>({ from: 'main' }),
     allowClose: send({ from: 'main' }),
     cancelClose: send({ from: 'main' }),
   },
@@ -405,3 +405,8 @@ export const contract = {
 
 /** `desktopBridge`, the object through which every page reaches the shell. */
 export type DesktopBridge = Bridge<typeof contract>
+
+declare global {
+  /** Absent in a plain browser. */
+  var desktopBridge: DesktopBridge | undefined
+}

@@ -30,6 +30,9 @@ export interface Request<Args extends unknown[], Value, Answer>
   readonly pack?: Pack
 }
 
+export type CommandResult<Value> =
+  { ok: true; value: Value } | { ok: false; error: { message: string } }
+
 /** A request that is answered with a result record; the page gets its value, or its error raised. */
 export interface Command<Args extends unknown[], Value, Answer>
   extends Typed<{ args: Args; value: Value; answer: Answer }>,
@@ -44,7 +47,7 @@ export interface Event<Payload> extends Typed<{ payload: Payload }> {
 }
 
 /** An event that the shell sends only to the windows that listen; it is told when that changes. */
-export interface Feed<Payload> extends Typed<{ payload: Payload }> {
+export interface Feed<Payload> extends Typed<{ payload: Payload }>, Options {
   readonly kind: 'feed'
 }
 
@@ -59,17 +62,20 @@ export interface Local<Value> extends Typed<{ value: Value }> {
 }
 
 export type Operation =
-  | Send<never, unknown>
-  | Request<never, unknown, unknown>
-  | Command<never, unknown, unknown>
+  | Send<unknown[], unknown>
+  | Request<unknown[], unknown, unknown>
+  | Command<unknown[], unknown, unknown>
   | Event<unknown>
   | Feed<unknown>
-  | Unserved<never>
+  | Unserved<unknown[]>
   | Local<unknown>
 
 export interface Operations {
   readonly [name: string]: Operation | Operations
 }
+
+export const isOperation = (entry: Operation | Operations): entry is Operation =>
+  typeof entry.kind === 'string'
 
 type Call = (value: never) => unknown
 type First<Args extends unknown[]> = Args extends [] ? undefined : Args[0]
@@ -89,13 +95,13 @@ export const command = <F extends Call>(): Command<
 > => ({ kind: 'command' })
 
 export const event = <Payload = undefined>(): Event<Payload> => ({ kind: 'event' })
-export const feed = <Payload>(): Feed<Payload> => ({ kind: 'feed' })
+export const feed = <Payload>(options?: Options): Feed<Payload> => ({ kind: 'feed', ...options })
 export const unserved = <Args extends unknown[] = []>(): Unserved<Args> => ({ kind: 'unserved' })
 export const local = <Value>(): Local<Value> => ({ kind: 'local' })
 
 /** Lets the page pass several arguments, which travel as one record. */
 export function packed<Args extends unknown[], Value, Answer>(
-  operation: Request<never, Value, Answer> | Request<[Value], Value, Answer>,
+  operation: Request<[Value], Value, Answer>,
   pack: (...args: Args) => NoInfer<Value>,
 ): Request<Args, Value, Answer>
 export function packed<Args extends unknown[], Value>(
@@ -123,3 +129,15 @@ type PageSide<O> =
               : { readonly [Name in keyof O]: PageSide<O[Name]> }
 
 export type Bridge<Contract> = { readonly [Name in keyof Contract]: PageSide<Contract[Name]> }
+
+/** What the shell answers a request with; an error crosses as its message. */
+export type Reply = { value: unknown } | { failure: string }
+
+/** The events of a contract as pairs of path and payload. */
+export type EventsOf<Contract, Prefix extends string = ''> = {
+  [Name in keyof Contract & string]: Contract[Name] extends Event<infer P> | Feed<infer P>
+    ? [name: `${Prefix}${Name}`, payload: P]
+    : Contract[Name] extends Operation
+      ? never
+      : EventsOf<Contract[Name], `${Prefix}${Name}.`>
+}[keyof Contract & string]

@@ -1,0 +1,123 @@
+/**
+ * Neither closing the main window nor quitting ends a live task silently: the main window's page is
+ * asked first. It stops the tasks, or asks the user, and then allows the close or cancels it.
+ */
+import { app, type BrowserWindow, type Event } from 'electron'
+import type { ActiveTaskCloseIntent } from './bridge/contract'
+import { serve } from './bridge/serve'
+import { isMac } from './system'
+import { bringForward, mainWindow, sendTo } from './windows'
+
+/** How long a page that is still starting may take before a close goes ahead without it. */
+const PAGE_START_LIMIT = 5000
+
+type PageState = 'starting' | 'listening' | 'crashed'
+
+let isQuitAllowed = false
+let isCloseAllowed = false
+/** What waits for the page's answer. */
+let pending: ActiveTaskCloseIntent | undefined
+let page: PageState = 'starting'
+let startLimit: NodeJS.Timeout | undefined
+
+/** Once open, every close and quit goes through; nothing shuts it again. */
+export const isAppQuitAllowed = () => isQuitAllowed
+
+export function allowAppQuit() {
+  isQuitAllowed = true
+}
+
+/** The user is being asked whether the application may quit. */
+export const isAppQuitPending = () => pending === 'app' && !isQuitAllowed
+
+/** Quits once the main window's page agrees. */
+export function requestAppQuit() {
+  if (mainWindow()) return request('app')
+  allowAppQuit()
+  app.quit()
+}
+
+/** The before-quit listener that holds a quit back until it is allowed. */
+export function guardQuit(event: Event) {
+  if (isQuitAllowed) return
+  if (!mainWindow()) return allowAppQuit()
+  event.preventDefault()
+  request('app')
+}
+
+export function serveCloseProtocol() {
+  serve('activeTask', {
+    allowClose: allow,
+    cancelClose: cancel,
+    onCloseRequest(isListening) {
+      page = isListening ? 'listening' : 'starting'
+      if (isListening && pending) ask(pending)
+    },
+  })
+}
+
+/** Judges every attempt to close the main window. `onClose` runs when it really closes. */
+export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
+  page = 'starting'
+  window.webContents.on('did-navigate', () => {
+    page = 'starting'
+    waitForPage()
+  })
+  window.webContents.on('render-process-gone', () => {
+    page = 'crashed'
+    if (pending) allow()
+  })
+  window.on('close', event => {
+    if (isQuitAllowed) return onClose()
+    event.preventDefault()
+    if (isCloseAllowed) return hide(window)
+    if (!pending) request('window')
+  })
+  window.on('closed', cancel)
+}
+
+function request(intent: ActiveTaskCloseIntent) {
+  if (pending === 'app') return
+  pending = intent
+  if (page === 'crashed') return allow()
+  if (intent === 'app') bringForward(mainWindow())
+  ask(intent)
+}
+
+function ask(intent: ActiveTaskCloseIntent) {
+  if (page === 'listening') sendTo(mainWindow(), 'activeTask.onCloseRequest', intent)
+  waitForPage()
+}
+
+/** A page that starts is asked as soon as it listens; one that never does must not hold the window. */
+function waitForPage() {
+  clearTimeout(startLimit)
+  if (!pending || page === 'listening') return
+  startLimit = setTimeout(allow, PAGE_START_LIMIT)
+}
+
+function cancel() {
+  clearTimeout(startLimit)
+  pending = undefined
+  isCloseAllowed = false
+}
+
+function allow() {
+  const intent = pending
+  cancel()
+  if (!intent) return
+  if (intent === 'app' || !isMac) allowAppQuit()
+  if (intent === 'app') return app.quit()
+  isCloseAllowed = true
+  mainWindow()?.close()
+}
+
+/** On macOS a closed main window only hides; the application goes on. */
+function hide(window: BrowserWindow) {
+  cancel()
+  // The window comes back with a fresh page instead of a dead one.
+  if (page === 'crashed') window.webContents.reload()
+  if (!window.isFullScreen()) return window.hide()
+  window.once('leave-full-screen', () => window.hide())
+  window.setFullScreen(false)
+}

@@ -1,0 +1,42 @@
+import { existsSync } from 'node:fs'
+import { basename, join, parse } from 'node:path'
+import { app, type DownloadItem, session } from 'electron'
+import { openInBrowser } from './external-links'
+
+/** Files that running downloads are about to write. */
+const taken = new Set<string>()
+
+/** A path in the folder that no other file has, numbered like "report (1).pdf" where needed. */
+export function freePath(folder: string, fileName: string, isTaken: (path: string) => boolean) {
+  const { name, ext } = parse(basename(fileName) || 'download')
+  let path = join(folder, name + ext)
+  for (let number = 1; isTaken(path); number++) path = join(folder, `${name} (${number})${ext}`)
+  return path
+}
+
+function isWebPage(item: DownloadItem) {
+  return item.getMimeType() === 'text/html' && !/^attachment/i.test(item.getContentDisposition())
+}
+
+/** What a page downloads lands in the user's Downloads folder without a question. */
+export function saveDownloads() {
+  session.defaultSession.on('will-download', (event, item) => {
+    if (isWebPage(item) && !item.getURL().startsWith('blob:')) {
+      event.preventDefault()
+      openInBrowser(item.getURL())
+      return
+    }
+    const path = freePath(
+      app.getPath('downloads'),
+      item.getFilename(),
+      path => taken.has(path) || existsSync(path),
+    )
+    taken.add(path)
+    item.setSavePath(path)
+    item.once('done', (_, state) => {
+      taken.delete(path)
+      if (state === 'completed') console.log('Download successfully')
+      else console.error(`Download failed: ${state}`)
+    })
+  })
+}

@@ -1,0 +1,31 @@
+/** Where the features join the shell's start and end. The order within a list is the order of running. */
+import type { BrowserWindow } from 'electron'
+import { endQuickAccess, startQuickAccess } from './quick-access'
+
+export interface Step {
+  run(): unknown
+  /** Logged with the error when the step fails; the other steps run all the same. */
+  failure: string
+}
+
+/** Registered before the main window exists, so that its page finds every operation. */
+export const registrations: Step[] = []
+
+/** Runs for every new main window, before its page loads. */
+export const mainWindowCreated: ((window: BrowserWindow) => void)[] = []
+
+/** Runs once the main window exists. */
+export const starts: Step[] = [
+  { run: startQuickAccess, failure: 'Failed to create quick-access entry:' },
+]
+
+/** Runs when the main window really closes. */
+export const mainWindowClosing: (() => void)[] = []
+
+/** Hears of every attempt to quit before the user is asked. */
+export const quitAttempts: (() => void)[] = []
+
+/** Releases what the features hold, once the quit is allowed. */
+export const releases: Step[] = [
+  { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },
+]

@@ -1,0 +1,38 @@
+/** The language of the interface, the same in every window and kept for the next start. */
+import type { AppLanguage } from './bridge/contract'
+import { serve } from './bridge/serve'
+import { JsonFile } from './json-file'
+import { quickAccess } from './quick-access'
+import { broadcast } from './windows'
+
+const file = new JsonFile<{ language: AppLanguage | null }>(
+  'language-config.json',
+  ({ language }) => ({ language: isLanguage(language) ? language : null }),
+)
+
+let current: AppLanguage | null = null
+
+function isLanguage(value: unknown): value is AppLanguage {
+  return value === 'zh-cn' || value === 'en-us'
+}
+
+export function serveLanguage() {
+  serve('lang', {
+    updateLang(language, sender) {
+      if (!isLanguage(language)) return
+      current = language
+      file
+        .write({ language })
+        .catch(error => console.error('Failed to save language config:', error))
+      quickAccess?.setLanguage(language)
+      broadcast('lang.onLangChanged', language, sender)
+    },
+
+    getCurrentLang() {
+      if (current) return current
+      current = file.readSync().language
+      if (current) quickAccess?.setLanguage(current)
+      return current
+    },
+  })
+}

@@ -1,0 +1,53 @@
+import { BrowserWindow, type BrowserWindowConstructorOptions, nativeTheme } from 'electron'
+import { serve } from './bridge/serve'
+import { guardMainWindow } from './close-protocol'
+import { mainWindowClosing, mainWindowCreated } from './features'
+import { loadPage, pagePreferences } from './pages'
+import { isMac } from './system'
+import { mainWindow, sendTo, setMainWindow } from './windows'
+
+const look: BrowserWindowConstructorOptions = isMac
+  ? {
+      titleBarStyle: 'hiddenInset',
+      trafficLightPosition: { x: 12, y: 12 },
+      vibrancy: 'under-window',
+      visualEffectState: 'active',
+    }
+  : { frame: false, transparent: true }
+
+export function createMainWindow() {
+  if (isMac) nativeTheme.themeSource = 'light'
+  const window = new BrowserWindow({
+    width: 1000,
+    height: 640,
+    minWidth: 1000,
+    minHeight: 640,
+    show: false,
+    ...look,
+    // Live tasks are timed by the page, also while the window is minimised or hidden.
+    webPreferences: { ...pagePreferences, backgroundThrottling: false },
+  })
+  setMainWindow(window)
+  guardMainWindow(window, () => {
+    for (const close of mainWindowClosing) close()
+  })
+  window.once('ready-to-show', () => window.show())
+  window.on('maximize', () => sendTo(window, 'window.onMaximizedChange', true))
+  window.on('unmaximize', () => sendTo(window, 'window.onMaximizedChange', false))
+  for (const prepare of mainWindowCreated) prepare(window)
+  void loadPage(window, 'main')
+  return window
+}
+
+export function serveWindowControls() {
+  serve('window', {
+    minimize: () => mainWindow()?.minimize(),
+    maximize() {
+      const window = mainWindow()
+      if (window?.isMaximized()) window.unmaximize()
+      else window?.maximize()
+    },
+    close: () => mainWindow()?.close(),
+    isMaximized: () => mainWindow()?.isMaximized() ?? false,
+  })
+}

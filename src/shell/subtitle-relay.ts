@@ -1,0 +1,77 @@
+/** Keeps the interpretation's state equal in the main window and the floating subtitle window. */
+import type { BrowserWindow, WebContents } from 'electron'
+import type { SiState } from './bridge/contract'
+import { serve } from './bridge/serve'
+import { isMac } from './system'
+import { bringForward, mainWindow, sendTo } from './windows'
+
+/** The floating subtitle window as the relay needs it. */
+export interface SubtitleWindow {
+  current(): BrowserWindow | undefined
+  /** Settles when the window is shown. */
+  open(): Promise<void>
+  close(): void
+  minimize(): void
+}
+
+let subtitles: SubtitleWindow | undefined
+
+export function setSubtitleWindow(window: SubtitleWindow) {
+  subtitles = window
+}
+
+const state: SiState = {}
+
+/** The state as it stands now, for a window that opens. */
+export const subtitleState = () => ({ ...state })
+
+const changes = {
+  subtitle: 'si.onSubtitleChange',
+  caption: 'si.onCaptionChange',
+  runtime: 'si.onRuntimeChange',
+  form: 'si.onFormChange',
+} as const
+
+function update<Field extends keyof SiState>(field: Field) {
+  return (value: NonNullable<SiState[Field]>, sender: WebContents) => {
+    state[field] = value
+    for (const window of [mainWindow(), subtitles?.current()]) {
+      if (window && !window.isDestroyed() && window.webContents !== sender) {
+        sendTo(window, changes[field], value as never)
+      }
+    }
+  }
+}
+
+export function serveSubtitleRelay() {
+  serve('si', {
+    async openFloating(payload) {
+      if (payload?.subtitle) state.subtitle = payload.subtitle
+      if (payload?.caption) state.caption = payload.caption
+      await subtitles?.open()
+      minimizeMainWindow()
+    },
+    closeFloating: () => subtitles?.close(),
+    minimizeFloating: () => subtitles?.minimize(),
+    setLocked: locked => subtitles?.current()?.setResizable(!locked),
+    restoreMainWindow: () => bringForward(mainWindow()),
+    navigateMainWindow(target) {
+      if (typeof target?.path !== 'string' || !target.path) return
+      sendTo(mainWindow(), 'si.onNavigateMainWindow', target)
+    },
+    updateSubtitle: update('subtitle'),
+    updateCaption: update('caption'),
+    updateRuntime: update('runtime'),
+    updateForm: update('form'),
+    getState: subtitleState,
+  })
+}
+
+function minimizeMainWindow() {
+  const window = mainWindow()
+  if (!window) return
+  if (!isMac || !window.isFullScreen()) return window.minimize()
+  // macOS does not minimise a window that is in full screen.
+  window.once('leave-full-screen', () => mainWindow()?.minimize())
+  window.setFullScreen(false)
+}

@@ -1,0 +1,50 @@
+/** The application's windows as the rest of the shell talks to them. */
+import { BrowserWindow, type WebContents } from 'electron'
+import type { contract } from './bridge/contract'
+import type { EventsOf } from './bridge/operations'
+
+type BridgeEvent = EventsOf<typeof contract>
+type EventName = BridgeEvent[0]
+type Payload<Name extends EventName> = Extract<BridgeEvent, [Name, unknown]>[1]
+type PayloadArgument<Name extends EventName> =
+  undefined extends Payload<Name> ? [payload?: Payload<Name>] : [payload: Payload<Name>]
+
+let main: BrowserWindow | undefined
+
+/** The current main window, unless it is gone. */
+export function mainWindow() {
+  return main?.isDestroyed() ? undefined : main
+}
+
+export function setMainWindow(window: BrowserWindow | undefined) {
+  main = window
+}
+
+/** Tells one window; a window that is gone is skipped. */
+export function sendTo<Name extends EventName>(
+  window: BrowserWindow | undefined,
+  name: Name,
+  ...payload: PayloadArgument<Name>
+) {
+  if (!window || window.isDestroyed() || window.webContents.isDestroyed()) return
+  window.webContents.send(name, ...payload)
+}
+
+/** Tells every window, but not the page named in `except`. */
+export function broadcast<Name extends EventName>(
+  name: Name,
+  payload: Payload<Name>,
+  except?: WebContents,
+) {
+  for (const window of BrowserWindow.getAllWindows()) {
+    if (window.isDestroyed() || window.webContents === except) continue
+    sendTo(window, name, ...([payload] as PayloadArgument<Name>))
+  }
+}
+
+export function bringForward(window: BrowserWindow | undefined) {
+  if (!window || window.isDestroyed()) return
+  if (window.isMinimized()) window.restore()
+  if (!window.isVisible()) window.show()
+  window.focus()
+}
