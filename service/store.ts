@@ -14,8 +14,16 @@ export class Store {
     if (folder) mkdirSync(folder, { recursive: true })
   }
 
-  /** `initial` is what a fresh service begins with. */
+  private readonly kept = new Map<string, Kept<object>>()
+
+  /** `initial` is what a fresh service begins with. Who keeps the same name shares the same state. */
   keep<T extends object>(name: string, initial: () => T): Kept<T> {
+    const known = this.kept.get(name) ?? this.open(name, initial)
+    this.kept.set(name, known)
+    return known as Kept<T>
+  }
+
+  private open<T extends object>(name: string, initial: () => T): Kept<T> {
     const path = this.folder && join(this.folder, `${name}.json`)
     const value = (path && readJson<T>(path)) || initial()
     return {

@@ -1,7 +1,15 @@
 import type { Endpoints } from '../endpoints'
+import { registerDocuments } from './documents'
 import { registerEnterprise } from './enterprise'
+import { registerLoginTokens } from './login-tokens'
+import { registerReports } from './reports'
+import { registerVersionCheck } from './version-check'
 
+/** The business API, apart from what the translation platform and the record library answer. */
 export function business(service: Endpoints) {
   registerEnterprise(service)
-  return {}
+  registerLoginTokens(service)
+  registerReports(service)
+  registerDocuments(service)
+  return registerVersionCheck(service)
 }
