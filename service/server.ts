@@ -1,14 +1,13 @@
 import { createServer } from 'node:https'
 import type { AddressInfo, Socket } from 'node:net'
-import { setTimeout as wait } from 'node:timers/promises'
-import { WebSocketServer } from 'ws'
 import { Accounts } from './accounts/accounts'
 import { accountEndpoint } from './accounts/call'
 import { businessEndpoint, openBusinessEndpoint } from './business/call'
 import { loadCertificate } from './certificate'
-import { Control, orderedAnswer } from './control'
+import { Control } from './control'
 import { areas, type Endpoints, type SocketHandler, type Switches } from './endpoints'
-import { allowOrigin, describe, type HttpHandler, readRequest, send } from './http'
+import type { HttpHandler } from './http'
+import { httpListener, socketListener } from './listeners'
 import { Routes } from './routes'
 import { UsedNonces } from './signature'
 import { Store } from './store'
@@ -48,52 +47,9 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const httpRoutes = new Routes<HttpHandler>()
   const socketRoutes = new Routes<SocketHandler>()
 
-  const server = createServer({ cert, key }, async (request, response) => {
-    allowOrigin(request, response)
-    if (request.method === 'OPTIONS') return send(response, { status: 204 })
-    try {
-      const arrived = await readRequest(request)
-      control.recordRequest(arrived)
-      const steer = control.take(arrived.path)
-      if (steer.delay) await wait(steer.delay)
-      if (steer.drop === 'before') return request.socket.destroy()
-      if (steer.silent) return
-
-      arrived.forced = orderedAnswer(steer)
-      const handler = httpRoutes.find(arrived.path)
-      if (!handler) log(`Nothing answers ${arrived.method} ${arrived.path}`)
-      const answer = handler ? await handler(arrived, response) : { status: 404, body: 'Not found' }
-      if (arrived.refused) log(`Refused ${arrived.path}: ${arrived.refused}`)
-      if (steer.drop === 'after') return request.socket.destroy()
-      if (answer) send(response, answer)
-    } catch (error) {
-      if (request.destroyed && !request.complete) return
-      log(`${request.url} failed: ${error instanceof Error ? error.stack : error}`)
-      if (response.headersSent) response.destroy()
-      else send(response, { status: 500, body: 'The local service failed' })
-    }
-  })
-
-  const sockets = new WebSocketServer({ noServer: true })
-  server.on('upgrade', async (request, socket: Socket, head) => {
-    socket.on('error', () => socket.destroy())
-    const opening = describe(request)
-    const steer = control.take(opening.path)
-    if (steer.delay) await wait(steer.delay)
-    if (steer.drop === 'before') return socket.destroy()
-
-    const handler = socketRoutes.find(opening.path)
-    if (!handler) log(`Nothing answers the socket ${opening.path}`)
-    if (steer.status || !handler) {
-      return socket.end(`HTTP/1.1 ${steer.status ?? 404} Refused\r\nConnection: close\r\n\r\n`)
-    }
-    sockets.handleUpgrade(request, socket, head, opened => {
-      opened.on('error', () => opened.terminate())
-      control.recordSocket(opened, opening)
-      if (steer.drop === 'after') return opened.terminate()
-      if (!steer.silent) handler(opened, opening)
-    })
-  })
+  const server = createServer({ cert, key }, httpListener(control, httpRoutes, log))
+  server.on('upgrade', socketListener(control, socketRoutes, log))
+  server.keepAliveTimeout = 60_000
 
   const connections = new Set<Socket>()
   server.on('connection', (socket: Socket) => {

@@ -29,5 +29,6 @@ export function web({ http }: Endpoints) {
     return title ? page(200, ...title, note) : page(404, '页面不存在', 'There is no such page')
   })
   http('/web', () => page(200, ...(titles[''] as [string, string]), note))
+  http('/favicon.ico', () => ({ status: 204 }))
   return {}
 }
