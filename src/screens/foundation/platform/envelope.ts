@@ -1,0 +1,52 @@
+import { buildEnv } from '@/common/build-env'
+import type { ServiceEnvelope } from '@/common/platform-frame'
+import { useUserStore } from '../user-store'
+import { getAIAuthToken } from './token'
+
+/** What every service's parameters begin or end with: when the request was made, and by which visitor. */
+interface Stamp {
+  timestamp: string
+  token: string
+}
+
+/** The login that platform requests carry; none unless both the session and the user are known. */
+export function getPlatformLogin() {
+  const { isLoggedIn, session, userInfo } = useUserStore()
+  return isLoggedIn && session && userInfo ? { session, uid: userInfo.userid } : undefined
+}
+
+/**
+ * The request of a page to one of the platform's services. A signed-out user's request waits for the
+ * anonymous token, and goes without one when there is none to be had.
+ */
+export async function createEnvelope<Param>(
+  cid: string,
+  text: string,
+  createParam: (stamp: Stamp) => Param,
+): Promise<ServiceEnvelope<Param>> {
+  const timestamp = `${Date.now()}`
+  const token = getPlatformLogin() ? '' : await getAIAuthToken()
+  // Read again: the user may have signed in or out during the wait.
+  const login = getPlatformLogin()
+  const param = createParam({ timestamp, token: login ? '' : token })
+  return { cid, c: { base: createBase(login), param }, l: false, t: text, type: 'data' }
+}
+
+function createBase(login = { session: '', uid: '' }) {
+  return {
+    endpoint: { platform: 'Web', sysid: 'default', sysver: 'default' },
+    logooninfo: {
+      session: login.session,
+      traceid: crypto.randomUUID().replaceAll('-', ''),
+    },
+    nettype: '',
+    accesskey: buildEnv.AI_PLATFORM_ACCESSKEY,
+    appid: buildEnv.AI_PLATFORM_APPID,
+    bizid: buildEnv.AI_PLATFORM_BIZID,
+    deviceid: 'default',
+    modelid: buildEnv.DESKTOP_AI_PLATFORM_MODELID,
+    pver: buildEnv.AI_PLATFORM_VER,
+    uid: login.uid,
+    version: '1644',
+  }
+}

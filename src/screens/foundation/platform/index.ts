@@ -1,0 +1,6 @@
+export { createEnvelope, getPlatformLogin } from './envelope'
+export { showNetworkError, showRequestFailure } from './network-error'
+export { PlatformSocket, type PlatformSocketOptions } from './socket'
+export { forceSafariAudioUnlock, useSpeech, type Voice } from './speech'
+export { StreamedText } from './streamed-text'
+export { getAIAuthToken } from './token'

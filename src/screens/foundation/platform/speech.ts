@@ -1,0 +1,179 @@
+import { getCurrentScope, onScopeDispose, ref } from 'vue'
+import { aiPlatformConfig } from '@/common/platform-config'
+import { type PlatformFrame, readReply, SUCCESS } from '@/common/platform-frame'
+import { PcmPlayer, toFloatSamples } from '../pcm-player'
+import { createEnvelope } from './envelope'
+import { showNetworkError } from './network-error'
+import { PlatformSocket } from './socket'
+
+const SAMPLE_RATE = 16_000
+/** Four seconds: enough to go on while the next ones arrive. */
+const CHUNK_SAMPLES = 64_000
+const SILENCE_TIMEOUT = 8000
+const KEEP_ALIVE_PERIOD = 30_000
+
+export interface Voice {
+  /** Empty: the service chooses. */
+  voicename: string
+  speed: number
+}
+
+/**
+ * Speaks texts through the platform, one at a time. A control shows itself as playing while
+ * `ttsSessionId` is its own id and `isTTSProcessing` holds.
+ */
+export function useSpeech(voiceOf: (lang: string) => Voice) {
+  const ttsSessionId = ref('')
+  const isTTSProcessing = ref(false)
+  const isTTSPlaying = ref(false)
+
+  let pending: Float32Array<ArrayBuffer>[] = []
+  let pendingSamples = 0
+  /** Whether frames of the present speech are still to come. */
+  let isReceiving = false
+  let silenceTimer: ReturnType<typeof setTimeout> | undefined
+  let keepAliveTimer: ReturnType<typeof setInterval> | undefined
+
+  const player = new PcmPlayer({ sampleRate: SAMPLE_RATE, onIdle: becomeIdle })
+  const socket = new PlatformSocket({
+    address: aiPlatformConfig.tts,
+    onFrame: receive,
+    // Without the rest of its frames a speech that has been asked for would end in mid-sentence.
+    onClose: () => isReceiving && fail(),
+    onConnectTimeout: stopPlayTTS,
+  })
+
+  function becomeIdle() {
+    isTTSPlaying.value = false
+    isTTSProcessing.value = false
+  }
+
+  async function playTTS(text: string, lang: string, ttsId: string) {
+    stopPlayTTS()
+    clearInterval(keepAliveTimer)
+    if (!navigator.onLine) return showNetworkError()
+    isTTSProcessing.value = true
+    ttsSessionId.value = ttsId
+
+    const voice = voiceOf(lang)
+    socket.prepare()
+    const envelope = await createEnvelope(ttsId, text, ({ timestamp, token }) => ({
+      savetransrecord: false,
+      extparam: {},
+      lang,
+      rescodec: { bit: 16, channels: 1, format: 'raw', framesize: 106, rate: SAMPLE_RATE },
+      speed: voice.speed,
+      voicename: voice.voicename,
+      timestamp,
+      token,
+    }))
+    if (ttsSessionId.value !== ttsId) return
+    socket.whenOpen(() => {
+      socket.send(envelope)
+      isReceiving = true
+      restartSilenceTimer()
+    })
+  }
+
+  function receive({ header, payload }: PlatformFrame) {
+    const { cid, t, c, d, l } = readReply(header)
+    if (!cid || cid !== ttsSessionId.value) return
+    if (t !== 'tts' || d !== 'success') {
+      if (c && c !== SUCCESS) fail()
+      return
+    }
+    const samples = toFloatSamples(payload)
+    pending.push(samples)
+    pendingSamples += samples.length
+    if (l) finishReceiving()
+    else restartSilenceTimer()
+    if (l || pendingSamples >= CHUNK_SAMPLES) playPending()
+  }
+
+  function playPending() {
+    if (!navigator.onLine) return fail()
+    const chunk = new Float32Array(pendingSamples)
+    let offset = 0
+    for (const samples of pending) {
+      chunk.set(samples, offset)
+      offset += samples.length
+    }
+    dropPending()
+    player.play(chunk)
+    isTTSPlaying.value = player.isPlaying
+    isTTSProcessing.value = player.isPlaying
+    keepSafariAwake()
+  }
+
+  function dropPending() {
+    pending = []
+    pendingSamples = 0
+  }
+
+  function restartSilenceTimer() {
+    clearTimeout(silenceTimer)
+    silenceTimer = setTimeout(fail, SILENCE_TIMEOUT)
+  }
+
+  function finishReceiving() {
+    isReceiving = false
+    clearTimeout(silenceTimer)
+  }
+
+  function fail() {
+    stopPlayTTS()
+    showNetworkError()
+  }
+
+  function stopPlayTTS() {
+    finishReceiving()
+    socket.forgetRequest()
+    player.stop()
+    dropPending()
+    ttsSessionId.value = ''
+    becomeIdle()
+  }
+
+  function closeTTSWS() {
+    clearInterval(keepAliveTimer)
+    stopPlayTTS()
+    socket.close()
+  }
+
+  /** Safari lets go of an output that has been quiet for long; the shell's pages never need this. */
+  function keepSafariAwake() {
+    clearInterval(keepAliveTimer)
+    const { userAgent } = navigator
+    if (!userAgent.includes('Safari') || /Chrome|Edg/.test(userAgent)) return
+    keepAliveTimer = setInterval(
+      () => forceSafariAudioUnlock(player.getContext()),
+      KEEP_ALIVE_PERIOD,
+    )
+  }
+
+  if (getCurrentScope()) onScopeDispose(closeTTSWS)
+
+  return {
+    ttsSessionId,
+    isTTSProcessing,
+    isTTSPlaying,
+    playTTS,
+    stopPlayTTS,
+    closeTTSWS,
+    getAudioContext: () => player.getContext(),
+    forceSafariAudioUnlock,
+  }
+}
+
+/** Plays one silent sample, which keeps an output open that a click has unlocked. */
+export function forceSafariAudioUnlock(context: AudioContext) {
+  try {
+    const source = context.createBufferSource()
+    source.buffer = context.createBuffer(1, 1, context.sampleRate)
+    source.connect(context.destination)
+    source.onended = () => source.disconnect()
+    source.start(0)
+  } catch (error) {
+    console.warn('The audio output stays locked:', error)
+  }
+}
