@@ -1,0 +1,134 @@
+import { defineStore } from 'pinia'
+import { shallowReactive, shallowRef, watch } from 'vue'
+import { SUCCESS } from '@/common/platform-frame'
+import { useI18nMessageGlobal } from '../../foundation/request'
+import {
+  convertCatalogue,
+  type LangConfigV2,
+  type LangItem,
+  type LangRelation,
+  nameLanguageOf,
+  sortLangList,
+} from './catalogue'
+import { checkLangConfig, type ExtraLangNames, getExtraLangCodeMapApi } from './catalogue-api'
+import { downloadCatalogue } from './catalogue-download'
+
+export const AUTO_LANG = 'lang-Auto'
+
+let localZipUrl = ''
+
+/** Names the packaged catalogue, which serves until the online one has arrived, or in its place. */
+export function configureLangConfig(config: { localZipUrl: string }) {
+  localZipUrl = config.localZipUrl
+}
+
+const english: LangItem = {
+  langCode: 'en-US',
+  langNameCN: '英语',
+  sortCN: 'Y',
+  supportTTS: true,
+  ttsConfig: {
+    speed: 50,
+    path: '/v3/tts/tts',
+    hostId: '1',
+    speakers: [
+      { voiceName: 'catherine', sex: 'female', accent: 'American' },
+      { voiceName: 'john', sex: 'male', accent: 'American' },
+      { voiceName: 'lucy', sex: 'female', accent: 'British' },
+      { voiceName: 'david', sex: 'male', accent: 'British' },
+    ],
+  },
+}
+
+/** The languages that the service knows, what they are called here, and which go together. */
+export const useLangConfigStore = defineStore('text-tran-lang-config', () => {
+  const { globalLocaleMsg, i18Local } = useI18nMessageGlobal()
+
+  const langCodeMap = shallowReactive(new Map<string, LangItem>())
+  const srcToTargetMap = shallowReactive(new Map<string, LangRelation[]>())
+  const targetToSrcMap = shallowReactive(new Map<string, LangRelation[]>())
+  const sortedLangList = shallowRef<LangItem[][]>([])
+
+  let extraNames: ExtraLangNames = {}
+  let lastCatalogue: LangConfigV2 | undefined
+  let isOnlineApplied = false
+
+  const automatic = (): LangItem => ({
+    langCode: AUTO_LANG,
+    langNameCN: globalLocaleMsg('textTranslate.autoDetect'),
+    sortCN: globalLocaleMsg('textTranslate.commonly'),
+    supportTTS: false,
+    ttsConfig: { speed: 1, path: '', hostId: '', speakers: [] },
+  })
+
+  refill(langCodeMap, [
+    [AUTO_LANG, automatic()],
+    [english.langCode, english],
+  ])
+
+  async function initLangConfig() {
+    try {
+      const { code, data } = await getExtraLangCodeMapApi()
+      if (code === SUCCESS && data) extraNames = data
+    } catch (error) {
+      console.warn('No extra language names:', error)
+    }
+    void loadPackaged()
+    void loadOnline()
+  }
+
+  async function loadPackaged() {
+    try {
+      const catalogue = await downloadCatalogue(localZipUrl)
+      if (!isOnlineApplied) apply(catalogue)
+    } catch (error) {
+      console.error('The packaged language catalogue is not usable:', error)
+    }
+  }
+
+  async function loadOnline() {
+    try {
+      const { code, data } = await checkLangConfig()
+      const address = code === SUCCESS && data?.text?.url
+      if (!address) throw new Error(`No catalogue address: ${code}`)
+      apply(await downloadCatalogue(address.replace(/^http:/, 'https:')))
+      isOnlineApplied = true
+    } catch (error) {
+      console.warn('The packaged language catalogue stands in for the online one:', error)
+      await loadPackaged()
+    }
+  }
+
+  function apply(catalogue: LangConfigV2) {
+    lastCatalogue = catalogue
+    const names = nameLanguageOf(i18Local.value)
+    const { langList, ...relations } = convertCatalogue(catalogue, names)
+
+    sortedLangList.value = sortLangList(langList)
+    const known = new Map(langList.map(language => [language.langCode, language]))
+    const extra = extraNames[names]
+    for (const { langCode, langName } of Array.isArray(extra) ? extra : []) {
+      if (!known.has(langCode)) known.set(langCode, { langCode, langNameCN: langName })
+    }
+    refill(langCodeMap, [[AUTO_LANG, automatic()], ...known])
+    refill(srcToTargetMap, relations.srcToTargetMap)
+    refill(targetToSrcMap, relations.targetToSrcMap)
+  }
+
+  watch(i18Local, () => {
+    if (!lastCatalogue) return
+    try {
+      apply(lastCatalogue)
+    } catch (error) {
+      console.error('The language catalogue lacks names for this interface language:', error)
+    }
+  })
+
+  return { langCodeMap, sortedLangList, srcToTargetMap, targetToSrcMap, initLangConfig }
+})
+
+/** Readers hold on to the maps, so their contents change, not the maps. */
+function refill<Value>(map: Map<string, Value>, entries: Iterable<[string, Value]>) {
+  map.clear()
+  for (const [key, value] of entries) map.set(key, value)
+}

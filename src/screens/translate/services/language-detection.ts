@@ -1,0 +1,73 @@
+import { aiPlatformConfig } from '@/common/platform-config'
+import { type PlatformFrame, readReply } from '@/common/platform-frame'
+import { createEnvelope, PlatformSocket } from '../../foundation/platform'
+
+const SILENCE_TIMEOUT = 8000
+
+export interface LanguageDetectionEvents {
+  /** The languages that the text may be in, the most likely first; none when the service can't tell. */
+  onDetected: (languages: string[], text: string) => void
+  onFailure: () => void
+  /** The service can't be reached; the user has been told. */
+  onUnreachable: () => void
+}
+
+/** Asks the platform what language a text is in; a new question replaces the one before. */
+export function createLanguageDetection(events: LanguageDetectionEvents) {
+  let request: { cid: string; text: string } | undefined
+  let silenceTimer: ReturnType<typeof setTimeout> | undefined
+
+  const socket = new PlatformSocket({
+    address: aiPlatformConfig.langDetect,
+    onFrame: receive,
+    onClose: () => isSent() && fail(),
+    onConnectTimeout: () => {
+      cancel()
+      events.onUnreachable()
+    },
+  })
+
+  const isSent = () => silenceTimer !== undefined
+
+  async function detect(text: string) {
+    cancel()
+    const own = { cid: crypto.randomUUID(), text }
+    request = own
+    socket.prepare()
+    const envelope = await createEnvelope(own.cid, text, stamp => stamp)
+    if (request !== own) return
+    socket.whenOpen(() => {
+      socket.send(envelope)
+      silenceTimer = setTimeout(fail, SILENCE_TIMEOUT)
+    })
+  }
+
+  function receive({ header }: PlatformFrame) {
+    if (!request) return
+    const { cid, t, d, recoglangs } = readReply(header)
+    if (d !== 'Success') return fail()
+    if (cid !== request.cid || t !== 'langrecog') return
+    const { text } = request
+    cancel()
+    events.onDetected(recoglangs, text)
+  }
+
+  function fail() {
+    cancel()
+    events.onFailure()
+  }
+
+  function cancel() {
+    clearTimeout(silenceTimer)
+    silenceTimer = undefined
+    request = undefined
+    socket.forgetRequest()
+  }
+
+  function close() {
+    cancel()
+    socket.close()
+  }
+
+  return { detect, cancel, close }
+}

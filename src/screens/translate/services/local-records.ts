@@ -1,0 +1,67 @@
+import type { TextTranRecord } from '@/shell/bridge/contract'
+import type { TextRecordParams } from '../../foundation/api/records'
+
+const STORAGE_KEY = 'text-tran-record'
+const MAX_COUNT = 15
+
+/** A signed-out user's record; all windows share them. */
+export interface LocalRecord extends TextRecordParams {
+  recordId: string
+}
+
+/** Newest first. */
+export function readLocalRecords(): LocalRecord[] {
+  try {
+    const records: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
+    return Array.isArray(records) ? records.filter(isLocalRecord) : []
+  } catch {
+    return []
+  }
+}
+
+function isLocalRecord(value: Partial<LocalRecord> | null): value is LocalRecord {
+  return (
+    typeof value?.recordId === 'string' &&
+    Array.isArray(value.srcLang) &&
+    [value.targetLang, value.srcText, value.targetText].every(text => typeof text === 'string')
+  )
+}
+
+function write(records: LocalRecord[]) {
+  localStorage.setItem(STORAGE_KEY, JSON.stringify(records))
+}
+
+export function addLocalRecord(params: TextRecordParams) {
+  const recordId = crypto.randomUUID()
+  write([{ recordId, ...params }, ...readLocalRecords()].slice(0, MAX_COUNT))
+  return recordId
+}
+
+export function updateLocalRecord(recordId: string, params: TextRecordParams) {
+  const records = readLocalRecords()
+  const others = records.filter(record => record.recordId !== recordId)
+  if (others.length < records.length) write([{ recordId, ...params }, ...others])
+}
+
+export function removeLocalRecord(recordId: string) {
+  write(readLocalRecords().filter(record => record.recordId !== recordId))
+}
+
+export function clearLocalRecords() {
+  localStorage.removeItem(STORAGE_KEY)
+}
+
+/** A record as the history lists it before the service knows it. */
+export function toListedRecord({ recordId, srcLang, ...content }: LocalRecord): TextTranRecord {
+  return {
+    ...content,
+    recordId,
+    srcLang: srcLang[0] ?? '',
+    scene: 'text',
+    title: '',
+    createTime: '',
+    updateTime: '',
+    favor: false,
+    favorId: '',
+  }
+}

@@ -1,0 +1,285 @@
+import { defineStore } from 'pinia'
+import { computed, nextTick, onScopeDispose, ref, watch } from 'vue'
+import type { TextTranRecord } from '@/shell/bridge/contract'
+import type { TextRecordParams } from '../../foundation/api/records'
+import { useAuthDialog } from '../../foundation/auth-dialog'
+import { showNetworkError } from '../../foundation/platform'
+import { useI18nMessageGlobal } from '../../foundation/request'
+import { toast } from '../../foundation/toast'
+import { useUserStore } from '../../foundation/user-store'
+import { countTranslation, dismissSignInPrompt } from './daily-translations'
+import { AUTO_LANG, useLangConfigStore } from './lang-config-store'
+import { CHINESE, ENGLISH, useLangSelectionStore } from './lang-selection-store'
+import { createLanguageDetection } from './language-detection'
+import { useTextTranRecordStore } from './text-record-store'
+import { useTranslationStyleStore } from './translation-style-store'
+import { createTranslator, type TranslateModel, type TranslationJob } from './translator'
+
+const MODEL_KEY = 'text-translate-model'
+const DEBOUNCE = 1000
+
+const storedModel = (): TranslateModel =>
+  localStorage.getItem(MODEL_KEY) === 'normal' ? 'normal' : 'llm'
+
+/** The text translation of a window: translates what is typed once the typing pauses. */
+export const useTextContentStore = defineStore('text-tran-text-content', () => {
+  const catalogue = useLangConfigStore()
+  const languages = useLangSelectionStore()
+  const records = useTextTranRecordStore()
+  const style = useTranslationStyleStore()
+  const user = useUserStore()
+  const authDialog = useAuthDialog()
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+
+  const srcText = ref('')
+  const targetText = ref('')
+  const isTranslating = ref(false)
+  const translateModel = ref(storedModel())
+
+  /** How many are putting texts in place that must not be translated. */
+  const restorers = ref(0)
+  const isRestoring = computed(() => restorers.value > 0)
+
+  /** What the shown translation was made from; while the user types on, it is not what stands on the page. */
+  let origin: Omit<TextRecordParams, 'targetText'> | undefined
+
+  let debounceTimer: ReturnType<typeof setTimeout> | undefined
+  /** The engine changed the languages by itself: the run that follows is not one more of the user's. */
+  let isOwnRetry = false
+
+  /** Tells the work that ends late whether the page has moved on since. */
+  let latestRun = 0
+
+  // --- runs
+
+  function askForRun() {
+    clearTimeout(debounceTimer)
+    debounceTimer = setTimeout(run, DEBOUNCE)
+  }
+
+  function run() {
+    const text = srcText.value
+    endRequests()
+    if (text.trim() === '') {
+      clearStatus()
+      targetText.value = ''
+      return
+    }
+    if (!navigator.onLine) {
+      clearStatus()
+      showNetworkError()
+      return
+    }
+    if (!user.isLoggedIn && !isOwnRetry && countTranslation()) {
+      authDialog.open({ onClose: dismissSignInPrompt })
+    }
+    isOwnRetry = false
+    isTranslating.value = true
+    if (languages.srcLang === AUTO_LANG) return translate(text)
+    languages.updateUnAutoDetectedSrcLang('')
+    detection.detect(text)
+  }
+
+  function translate(text: string, source = languages.srcLang) {
+    const { srcLang, targetLang: target } = languages
+    const relation = catalogue.srcToTargetMap
+      .get(srcLang)
+      ?.find(({ targetLangCode }) => targetLangCode === target)
+    return translator.translate({
+      text,
+      source,
+      target,
+      model: translateModel.value,
+      supportsLLM: srcLang === AUTO_LANG || relation?.supportLLM === '1',
+      styleInstruction: style.styleInstruction,
+      enterpriseId:
+        user.isLoggedIn && user.isEnterpriseAccount ? user.enterpriseInfo?.enterpriseId : undefined,
+    })
+  }
+
+  function endRequests() {
+    latestRun += 1
+    translator.cancel()
+    detection.cancel()
+  }
+
+  function clearStatus() {
+    clearTimeout(debounceTimer)
+    endRequests()
+    isOwnRetry = false
+    isTranslating.value = false
+  }
+
+  function stopBusy() {
+    isTranslating.value = false
+  }
+
+  // --- what the services answer
+
+  const detection = createLanguageDetection({
+    onDetected([detected], text) {
+      const { srcLang, targetLang } = languages
+      if (!detected) {
+        translate(text, targetLang === CHINESE ? ENGLISH : CHINESE)
+        return
+      }
+      translate(text)
+      if (detected === srcLang) return
+      languages.updateUnAutoDetectedSrcLang(detected)
+      stopBusy()
+    },
+    onFailure() {
+      stopBusy()
+      showNetworkError()
+    },
+    onUnreachable: stopBusy,
+  })
+
+  const translator = createTranslator({
+    onLanguages([detected], job) {
+      if (job.source !== AUTO_LANG || !detected) return true
+      if (!catalogue.srcToTargetMap.has(detected)) {
+        stopBusy()
+        showNetworkError()
+        return false
+      }
+      isOwnRetry = detected === job.target
+      languages.updateAutoDetectedSrcLang(detected)
+      return !isOwnRetry
+    },
+    onText(text, job) {
+      targetText.value = text
+      origin = originOf(job)
+    },
+    async onFinished(text, job) {
+      const ownRun = latestRun
+      await records.handleRecord({ ...originOf(job), targetText: text })
+      if (ownRun === latestRun) stopBusy()
+    },
+    onFailure(reason) {
+      stopBusy()
+      if (reason === 'network') return showNetworkError()
+      if (reason === 'sensitive') targetText.value = ''
+      const message = reason === 'sensitive' ? 'sensitiveError' : 'langNotSupport'
+      toast.error(globalLocaleMsg(`textTranslate.${message}`))
+    },
+    onFallback() {
+      isTranslating.value = true
+    },
+    onInterrupted: stopBusy,
+    onUnreachable: stopBusy,
+  })
+
+  // --- records
+
+  function originOf({ text, target }: Pick<TranslationJob, 'text' | 'target'>) {
+    const { srcLang, autoDetectedSrcLang: detected } = languages
+    return {
+      srcLang: [srcLang],
+      recogLangs: srcLang === AUTO_LANG && detected ? [detected] : null,
+      targetLang: target,
+      srcText: text,
+    }
+  }
+
+  /** The shown translation with the text and the languages that it belongs to. */
+  function getRecordParams(): TextRecordParams {
+    const present = originOf({ text: srcText.value, target: languages.targetLang })
+    const isShown = targetText.value !== ''
+    return { ...((isShown && origin) || present), targetText: targetText.value }
+  }
+
+  /** Keeps the engine from translating what is put in place until the returned function has run. */
+  function holdRestoring() {
+    restorers.value += 1
+    return () => {
+      restorers.value -= 1
+    }
+  }
+
+  function restoreRecord(record: TextTranRecord) {
+    const release = holdRestoring()
+    clearStatus()
+    srcText.value = record.srcText
+    targetText.value = record.targetText
+    languages.restoreRecord(record)
+    origin = undefined
+    void nextTick(release)
+  }
+
+  // --- what the user does
+
+  function changeSrcText(text = '') {
+    srcText.value = text
+  }
+
+  function clearSrcText() {
+    srcText.value = ''
+  }
+
+  function resetText() {
+    srcText.value = ''
+    targetText.value = ''
+  }
+
+  function changeTransModel(model: TranslateModel) {
+    translateModel.value = model
+    localStorage.setItem(MODEL_KEY, model)
+  }
+
+  watch(srcText, text => {
+    if (isRestoring.value) return
+    if (text) return askForRun()
+    clearStatus()
+    languages.updateAutoDetectedSrcLang('')
+    resetText()
+    records.startNewRecord()
+  })
+
+  watch([() => languages.srcLang, () => languages.targetLang], () => {
+    if (isRestoring.value) return
+    records.startNewRecord()
+    if (srcText.value) {
+      endRequests()
+      askForRun()
+    } else {
+      clearStatus()
+      resetText()
+    }
+  })
+
+  watch(
+    () => user.isLoggedIn,
+    isLoggedIn => {
+      if (isLoggedIn) return
+      clearStatus()
+      resetText()
+      languages.reset()
+    },
+  )
+
+  onScopeDispose(() => {
+    clearStatus()
+    translator.close()
+    detection.close()
+  })
+
+  return {
+    srcText,
+    targetText,
+    isTranslating,
+    isRestoring,
+    translateModel,
+    changeSrcText,
+    clearSrcText,
+    resetText,
+    changeTransModel,
+    restoreRecord,
+    holdRestoring,
+    getRecordParams,
+    stopTextTranslate: clearStatus,
+    closeTextTransWs: translator.close,
+    closeLangDetectWs: detection.close,
+    clearTextTransTimeoutCheck: translator.clearSilenceTimer,
+  }
+})

@@ -1,0 +1,188 @@
+// @vitest-environment happy-dom
+import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import type { TextTranRecord } from '@/shell/bridge/contract'
+import type { TextRecordParams } from '../../foundation/api/records'
+import { useAuthDialog } from '../../foundation/auth-dialog'
+import { useUserStore } from '../../foundation/user-store'
+import { readLocalRecords } from './local-records'
+import { useTextTranRecordStore } from './text-record-store'
+
+/** The service's records, newest first, and a gate that holds its answers back. */
+const cloud = vi.hoisted(() => ({
+  records: [] as TextTranRecord[],
+  uploads: 0,
+  gate: Promise.resolve(),
+  refusal: '',
+}))
+
+vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
+
+vi.mock('../../foundation/api/records', () => {
+  const answer = async (work: () => unknown) => {
+    await cloud.gate
+    return cloud.refusal
+      ? { code: cloud.refusal, desc: '', data: null }
+      : { code: '000000', desc: '', data: work() }
+  }
+  const add = (params: TextRecordParams) => {
+    const recordId = `cloud-${params.srcText}`
+    const record = { ...params, recordId, srcLang: params.srcLang[0], favor: false, favorId: '' }
+    cloud.records.unshift(record as TextTranRecord)
+    return { recordId }
+  }
+  const find = (id: string) => cloud.records.find(({ recordId }) => recordId === id)
+  return {
+    RECORD_GONE: '408011',
+    createWebTextTranRecrod: (params: TextRecordParams) => answer(() => add(params)),
+    updateWebTextTranRecrod: ({ recordId, ...params }: TextRecordParams & { recordId: string }) =>
+      answer(() => {
+        const { srcText, targetText } = params
+        Object.assign(find(recordId)!, { srcText, targetText })
+        return { recordId }
+      }),
+    batchSyncWebTextTranRecord: (records: TextRecordParams[]) =>
+      answer(() => {
+        cloud.uploads += 1
+        const ids = records.toReversed().map(record => add(record).recordId)
+        return { recordIds: ids.toReversed() }
+      }),
+    fetchRecordList: () => answer(() => structuredClone(cloud.records)),
+    createFavorRecord: (_: string, { recordId }: { recordId: string }) =>
+      answer(() => Object.assign(find(recordId)!, { favor: true, favorId: `favor-${recordId}` })),
+    batchDeleteFavorRecord: () => answer(() => null),
+  }
+})
+
+const pair = (srcText: string, targetText = `${srcText}!`): TextRecordParams => ({
+  srcLang: ['lang-Auto'],
+  recogLangs: ['en-US'],
+  targetLang: 'cmn-Hans-CN',
+  srcText,
+  targetText,
+})
+
+const settle = () => new Promise(resolve => setTimeout(resolve, 5))
+
+async function signIn() {
+  const user = useUserStore()
+  user.userInfo = { userid: 'me' }
+  user.session = 'session'
+  user.isLoggedIn = true
+  await nextTick()
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  Object.assign(cloud, { records: [], uploads: 0, gate: Promise.resolve(), refusal: '' })
+  Object.defineProperty(navigator, 'locks', {
+    configurable: true,
+    value: { request: (_: string, work: () => unknown) => work() },
+  })
+  setActivePinia(createPinia())
+})
+afterEach(() => disposePinia(getActivePinia()!))
+
+it('keeps a signed-out user’s fifteen latest texts, one record for each', async () => {
+  const records = useTextTranRecordStore()
+  for (let i = 1; i <= 16; i++) {
+    records.startNewRecord()
+    await records.handleRecord(pair(`text ${i}`))
+    await records.handleRecord(pair(`text ${i}`, 'again'))
+  }
+  expect(readLocalRecords()).toHaveLength(15)
+  expect(records.recordList[0]).toMatchObject({ srcText: 'text 16', targetText: 'again' })
+  expect(records.recordList.at(-1)?.srcText).toBe('text 2')
+})
+
+it('uploads the records once at sign-in, with the star and the current record that they had', async () => {
+  const records = useTextTranRecordStore()
+  for (const text of ['a', 'b', 'c']) {
+    records.startNewRecord()
+    await records.handleRecord(pair(text))
+  }
+  records.changeCurrentRecordId(records.recordList[1]!.recordId)
+  useAuthDialog().open()
+  records.saveLoginFavorRecordIndex(2)
+  await signIn()
+  void records.initRecords()
+  useAuthDialog().triggerLoginSuccess()
+  await settle()
+
+  expect(cloud.uploads).toBe(1)
+  expect(readLocalRecords()).toEqual([])
+  expect(cloud.records.filter(({ favor }) => favor).map(({ srcText }) => srcText)).toEqual(['a'])
+  expect(records.currentRecord?.srcText).toBe('b')
+  await records.handleRecord(pair('b', 'better'))
+  expect(cloud.records).toHaveLength(3)
+})
+
+it('forgets the star when the login is given up', async () => {
+  const records = useTextTranRecordStore()
+  await records.handleRecord(pair('a'))
+  const dialog = useAuthDialog()
+  dialog.open()
+  await nextTick()
+  records.saveLoginFavorRecordIndex(0)
+  dialog.close()
+  await nextTick()
+  await signIn()
+  await settle()
+  expect(cloud.records).toMatchObject([{ srcText: 'a', favor: false }])
+})
+
+it('does not let a translation that is stored late take over the next text', async () => {
+  const records = useTextTranRecordStore()
+  await signIn()
+  await settle()
+  let answer = () => {}
+  cloud.gate = new Promise(resolve => {
+    answer = resolve
+  })
+  const first = records.handleRecord(pair('first'))
+  records.startNewRecord()
+  const second = records.handleRecord(pair('second'))
+  answer()
+  await Promise.all([first, second])
+  await settle()
+  expect(cloud.records.map(({ srcText }) => srcText)).toEqual(['second', 'first'])
+  expect(records.currentRecord?.srcText).toBe('second')
+})
+
+it('favours a text that is still being stored in the record that it gets', async () => {
+  const records = useTextTranRecordStore()
+  await signIn()
+  await settle()
+  await Promise.all([
+    records.favorRecord(records.currentRecordId, pair('text', 'half')),
+    records.handleRecord(pair('text', 'whole')),
+  ])
+  await settle()
+  expect(cloud.records).toMatchObject([{ targetText: 'whole', favor: true }])
+  expect(records.isCurrentFavor).toBe(true)
+})
+
+it('takes a refused star back, wherever the record stands by then', async () => {
+  const records = useTextTranRecordStore()
+  await signIn()
+  await settle()
+  await records.handleRecord(pair('a'))
+  await settle()
+  cloud.refusal = '408011'
+  const favouring = records.favorRecord('cloud-a')
+  expect(records.recordList[0]?.favor).toBe(true)
+  records.recordList = [{ ...records.recordList[0]!, recordId: 'newer' }, ...records.recordList]
+  await favouring
+  expect(records.recordList.map(({ favor }) => favor)).toEqual([true, false])
+})
+
+it('does not show the service’s records after the sign-out', async () => {
+  const records = useTextTranRecordStore()
+  cloud.records = [{ recordId: 'private', srcLang: 'en-US' } as TextTranRecord]
+  await signIn()
+  useUserStore().isLoggedIn = false
+  await nextTick()
+  await settle()
+  expect(records.recordList).toEqual([])
+})

@@ -1,0 +1,330 @@
+import { defineStore } from 'pinia'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { SUCCESS } from '@/common/platform-frame'
+import type { TextTranRecord } from '@/shell/bridge/contract'
+import {
+  batchDeleteFavorRecord,
+  createFavorRecord,
+  createWebTextTranRecrod,
+  deleteRecordApi,
+  fetchRecordList,
+  RECORD_GONE,
+  type TextRecordParams,
+  updateWebTextTranRecrod,
+} from '../../foundation/api/records'
+import { useAuthDialog } from '../../foundation/auth-dialog'
+import { useLatestOnly } from '../../foundation/latest-only'
+import { showNetworkError, showRequestFailure } from '../../foundation/platform'
+import { type ApiReply, isCanceled, useI18nMessageGlobal } from '../../foundation/request'
+import { toast } from '../../foundation/toast'
+import { useUserStore } from '../../foundation/user-store'
+import { readCloudRecords } from './cloud-records'
+import {
+  addLocalRecord,
+  readLocalRecords,
+  removeLocalRecord,
+  toListedRecord,
+  updateLocalRecord,
+} from './local-records'
+import { type CloudIds, onUploadElsewhere, uploadLocalRecords } from './record-upload'
+
+const LIST_SIZE = 15
+
+/**
+ * The latest text translations: on this computer while signed out, with the service while signed in.
+ * The current record is the one that the text on the page belongs to; translating that text again
+ * updates it.
+ */
+export const useTextTranRecordStore = defineStore('text-tran-record', () => {
+  const user = useUserStore()
+  const authDialog = useAuthDialog()
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+
+  const currentRecordId = ref<string | null>(null)
+  const recordList = shallowRef<TextTranRecord[]>([])
+  /** Uploads of signed-out records that this window has made. */
+  const syncCount = ref(0)
+
+  const findRecord = (recordId: string | null) =>
+    recordList.value.find(record => record.recordId === recordId)
+  const currentRecord = computed(() => findRecord(currentRecordId.value))
+  const isCurrentFavor = computed(() => currentRecord.value?.favor ?? false)
+
+  /**
+   * Each text on the page is a chapter of its own. A translation may still be on its way into its
+   * record when the next chapter has begun: it must neither take over the page nor another's record.
+   */
+  let chapter = 0
+  let lastSaved = { chapter: -1, recordId: '' }
+
+  /** A signed-out record whose star was pressed: it is favoured when the user signs in. */
+  let loginFavorRecordId: string | undefined
+
+  const loads = useLatestOnly()
+  const inTurn = createQueue()
+
+  // --- the list
+
+  async function initRecords() {
+    if (!user.isLoggedIn) {
+      loads.cancel()
+      clearLoginFavorRecordIndex()
+      showLocalRecords()
+      return
+    }
+    if (readLocalRecords().length > 0) await inTurn(uploadRecords)
+    await refreshRecordList()
+  }
+
+  function showLocalRecords() {
+    recordList.value = readLocalRecords().map(toListedRecord)
+  }
+
+  async function refreshRecordList() {
+    if (!user.isLoggedIn) return
+    const { signal } = loads.begin()
+    try {
+      const search = { pageSize: LIST_SIZE, platform: ['Web'] }
+      const { code, data } = await fetchRecordList('Web', 'text', search, { signal })
+      if (signal.aborted) return
+      if (code === SUCCESS) recordList.value = readCloudRecords(data)
+      else showNetworkError()
+    } catch (error) {
+      if (!isCanceled(error)) showRequestFailure(error)
+    }
+  }
+
+  function patchRecord(recordId: string, change: Partial<TextTranRecord>) {
+    recordList.value = recordList.value.map(record =>
+      record.recordId === recordId ? { ...record, ...change } : record,
+    )
+  }
+
+  // --- sign-in
+
+  async function uploadRecords() {
+    const cloudIds = await uploadLocalRecords()
+    if (!cloudIds) return
+    syncCount.value += 1
+    adoptCloudIds(cloudIds)
+  }
+
+  /** The records stay what they are and go on under the service's ids. */
+  function adoptCloudIds(cloudIds: CloudIds) {
+    const cloudId = (id: string) => cloudIds.get(id) ?? id
+    recordList.value = recordList.value.map(record => ({
+      ...record,
+      recordId: cloudId(record.recordId),
+    }))
+    if (currentRecordId.value) currentRecordId.value = cloudId(currentRecordId.value)
+    lastSaved.recordId = cloudId(lastSaved.recordId)
+
+    const favorId = loginFavorRecordId && cloudIds.get(loginFavorRecordId)
+    if (!favorId) return
+    clearLoginFavorRecordIndex()
+    void favorRecord(favorId)
+  }
+
+  /** Remembers the record at this place of the signed-out list until the login dialog has ended. */
+  function saveLoginFavorRecordIndex(index: number) {
+    loginFavorRecordId = recordList.value[index]?.recordId
+  }
+
+  function clearLoginFavorRecordIndex() {
+    loginFavorRecordId = undefined
+  }
+
+  // --- the current record
+
+  function startNewRecord() {
+    chapter += 1
+    currentRecordId.value = null
+  }
+
+  function changeCurrentRecordId(recordId: string) {
+    chapter += 1
+    currentRecordId.value = recordId
+  }
+
+  /** Stores a finished translation: in the record of its text, or in a new one. */
+  function handleRecord(params: TextRecordParams, recordId?: string) {
+    const ownChapter = chapter
+    const wasLoggedIn = user.isLoggedIn
+    return inTurn(async () => {
+      // What was translated with one login must not end up with the next one.
+      if (wasLoggedIn && !user.isLoggedIn) return
+      if (params.targetText === '') {
+        if (ownChapter === chapter) currentRecordId.value = null
+        return
+      }
+      const own = findRecord(recordOf(ownChapter))
+      if (own) await updateRecord(params, recordId ?? own.recordId, ownChapter)
+      else await createRecord(params, ownChapter)
+    })
+  }
+
+  function recordOf(ownChapter: number) {
+    if (ownChapter === chapter) return currentRecordId.value
+    return ownChapter === lastSaved.chapter ? lastSaved.recordId : null
+  }
+
+  function claimRecord(recordId: string, ownChapter: number) {
+    lastSaved = { chapter: ownChapter, recordId }
+    if (ownChapter === chapter) currentRecordId.value = recordId
+  }
+
+  async function createRecord(params: TextRecordParams, ownChapter: number) {
+    if (ownChapter === chapter) currentRecordId.value = null
+    if (!user.isLoggedIn) {
+      claimRecord(addLocalRecord(params), ownChapter)
+      showLocalRecords()
+      return
+    }
+    if (await createCloudRecord(params, ownChapter)) void refreshRecordList()
+  }
+
+  async function createCloudRecord(params: TextRecordParams, ownChapter: number) {
+    try {
+      const { code, data } = await createWebTextTranRecrod(params)
+      if (code !== SUCCESS || !data?.recordId) throw new Error(`No record was made: ${code}`)
+      const { recordId } = data
+      // Listed at once: a translation that ends before the list is loaded must find it.
+      recordList.value = [toListedRecord({ recordId, ...params }), ...recordList.value]
+      claimRecord(recordId, ownChapter)
+      return recordId
+    } catch (error) {
+      showRequestFailure(error)
+      return undefined
+    }
+  }
+
+  async function updateRecord(params: TextRecordParams, recordId: string, ownChapter: number) {
+    if (!user.isLoggedIn) {
+      updateLocalRecord(recordId, params)
+      showLocalRecords()
+      return
+    }
+    try {
+      const { code, data } = await updateWebTextTranRecrod({ ...params, recordId })
+      if (code !== SUCCESS) return showNetworkError()
+      claimRecord(data?.recordId ?? recordId, ownChapter)
+      void refreshRecordList()
+    } catch (error) {
+      showRequestFailure(error)
+    }
+  }
+
+  // --- deleting and favouring
+
+  async function deleteRecord(recordId: string, onFailure?: () => void) {
+    if (!user.isLoggedIn) {
+      removeLocalRecord(recordId)
+      if (recordId === currentRecordId.value) startNewRecord()
+      showLocalRecords()
+      return
+    }
+    try {
+      const reply = await deleteRecordApi('web', { recordIds: [recordId] })
+      if (reply.code !== SUCCESS) {
+        onFailure?.()
+        showRefusal({ ...reply, desc: '' })
+      } else if (recordId === currentRecordId.value) startNewRecord()
+    } catch (error) {
+      onFailure?.()
+      showRequestFailure(error)
+    }
+    void refreshRecordList()
+  }
+
+  function showRefusal({ code, desc }: ApiReply) {
+    if (code === RECORD_GONE) toast.error(globalLocaleMsg('common.dataNotFound'))
+    else if (desc) toast.error(desc)
+    else showNetworkError()
+  }
+
+  /** A record that does not exist yet is made from the parameters first. */
+  async function favorRecord(recordId: string | null, params?: TextRecordParams) {
+    const isMissing = params && !findRecord(recordId)
+    const id = isMissing ? await provideRecord(params) : recordId
+    if (!id) return
+    patchRecord(id, { favor: true })
+    try {
+      const reply = await createFavorRecord('web', { recordId: id })
+      if (reply.code === SUCCESS) {
+        patchRecord(id, { favorId: reply.data?.favorId ?? '' })
+        toast.success(globalLocaleMsg('common.collectSuccess'))
+      } else {
+        patchRecord(id, { favor: false })
+        showRefusal(reply)
+      }
+    } catch (error) {
+      patchRecord(id, { favor: false })
+      showRequestFailure(error)
+    }
+    await refreshRecordList()
+  }
+
+  /** The record of the text on the page, which a translation may be storing at this moment. */
+  function provideRecord(params: TextRecordParams) {
+    const ownChapter = chapter
+    return inTurn(async () => {
+      const own = findRecord(recordOf(ownChapter))
+      return own?.recordId ?? (await createCloudRecord(params, ownChapter))
+    })
+  }
+
+  async function unFavorRecord(recordId: string) {
+    const record = findRecord(recordId)
+    if (!record) return
+    patchRecord(recordId, { favor: false })
+    try {
+      const reply = await batchDeleteFavorRecord({ favorIds: [record.favorId] })
+      if (reply.code === SUCCESS) toast.success(globalLocaleMsg('common.unCollectSuccess'))
+      else {
+        patchRecord(recordId, { favor: true })
+        showRefusal(reply)
+      }
+    } catch (error) {
+      patchRecord(recordId, { favor: true })
+      showRequestFailure(error)
+    }
+    void refreshRecordList()
+  }
+
+  watch(() => user.isLoggedIn, initRecords)
+  watch(
+    () => authDialog.visible,
+    visible => {
+      if (!visible && !user.isLoggedIn) clearLoginFavorRecordIndex()
+    },
+  )
+  onScopeDispose(onUploadElsewhere(adoptCloudIds))
+
+  return {
+    currentRecordId,
+    recordList,
+    syncCount,
+    currentRecord,
+    isCurrentFavor,
+    initRecords,
+    refreshRecordList,
+    startNewRecord,
+    changeCurrentRecordId,
+    handleRecord,
+    deleteRecord,
+    favorRecord,
+    unFavorRecord,
+    saveLoginFavorRecordIndex,
+    clearLoginFavorRecordIndex,
+  }
+})
+
+/** Runs tasks one after the other, in the order in which they were handed over. */
+function createQueue() {
+  let last: Promise<unknown> = Promise.resolve()
+  return <Result>(task: () => Promise<Result>) => {
+    const result = last.then(task)
+    last = result.catch(() => undefined)
+    return result
+  }
+}

@@ -1,0 +1,107 @@
+// @vitest-environment happy-dom
+import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { installFakePlatform, service, setReachable } from './fake-platform'
+import { useLangSelectionStore } from './lang-selection-store'
+import { useTextTranTTSStore } from './text-speech-store'
+
+const errors = vi.hoisted(() => vi.fn())
+vi.mock('../../foundation/toast', () => ({ toast: { error: errors, success: vi.fn() } }))
+
+const speech = service('tts')
+const wait = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
+
+/** Sound that ends when the test says so. */
+class FakeAudioContext {
+  currentTime = 0
+  destination = {}
+  resume = async () => {}
+  suspend = async () => {}
+  createBuffer = (_: number, length: number, rate: number) => ({
+    duration: length / rate,
+    copyToChannel: () => {},
+  })
+  createBufferSource() {
+    const source = {
+      buffer: { duration: 0 },
+      connect: () => {},
+      disconnect: () => {},
+      start: (at: number) => pieces.push({ at, duration: source.buffer.duration, source }),
+      stop: () => {},
+      onended: undefined as (() => void) | undefined | null,
+    }
+    return source
+  }
+}
+let pieces: { at: number; duration: number; source: { onended?: (() => void) | null } }[] = []
+
+const seconds = (length: number) => new Uint8Array(length * 32_000)
+
+beforeEach(() => {
+  pieces = []
+  errors.mockClear()
+  vi.useFakeTimers()
+  localStorage.setItem('ai-platform-auth-token', 'visitor')
+  localStorage.setItem('ai-platform-auth-token-storage-time', `${Date.now()}`)
+  installFakePlatform()
+  vi.stubGlobal('AudioContext', FakeAudioContext)
+  setActivePinia(createPinia())
+})
+afterEach(() => disposePinia(getActivePinia()!))
+
+it('speaks before everything has arrived, and goes on without a gap', async () => {
+  const store = useTextTranTTSStore()
+  store.activeVoiceOptions.preferEnglish = 'English'
+  store.activeVoiceOptions.speed = '1.2'
+  await store.playTTS('Hello', 'en-US', 'one')
+  expect(speech.last()).toMatchObject({
+    cid: 'one',
+    t: 'Hello',
+    c: { param: { lang: 'en-US', voicename: 'lucy', speed: 60 } },
+  })
+  speech.reply({ t: 'tts', d: 'success' }, seconds(3))
+  expect(store.isTTSPlaying).toBe(false)
+  speech.reply({ t: 'tts', d: 'success' }, seconds(2))
+  expect(store.isTTSPlaying).toBe(true)
+  speech.reply({ t: 'tts', d: 'success', l: true }, seconds(1))
+  expect(pieces.map(({ at, duration }) => [at, duration])).toEqual([
+    [0, 5],
+    [5, 1],
+  ])
+  for (const { source } of pieces) source.onended?.()
+  await wait(20_000)
+  expect(store.isTTSProcessing).toBe(false)
+  expect(errors).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['an error', async () => speech.reply({ t: 'tts', c: '999999', d: 'Busy' })],
+  ['silence', () => wait(8000)],
+  ['a cut connection', async () => speech.drop()],
+])('ends with one message after %s', async (_, fail) => {
+  const store = useTextTranTTSStore()
+  await store.playTTS('Hello', 'en-US', 'one')
+  await fail()
+  expect([store.ttsSessionId, store.isTTSProcessing]).toEqual(['', false])
+  await wait(20_000)
+  expect(errors).toHaveBeenCalledOnce()
+})
+
+it('stays quiet when it is stopped before the connection is made', async () => {
+  setReachable(false)
+  const store = useTextTranTTSStore()
+  await store.playTTS('Hello', 'en-US', 'one')
+  store.stopPlayTTS()
+  await wait(20_000)
+  expect(speech.requests()).toEqual([])
+  expect(errors).not.toHaveBeenCalled()
+})
+
+it('stops when a language changes, and drops what still arrives', async () => {
+  const store = useTextTranTTSStore()
+  await store.playTTS('Hello', 'en-US', 'one')
+  useLangSelectionStore().changeTargetLang('ja-JP')
+  await wait(0)
+  speech.reply({ t: 'tts', d: 'success', l: true }, seconds(1))
+  expect([store.isTTSProcessing, pieces.length]).toEqual([false, 0])
+})

@@ -1,0 +1,110 @@
+import { defineStore } from 'pinia'
+import { ref, watch } from 'vue'
+import { SUCCESS } from '@/common/platform-frame'
+import { onCollectEvent } from '../../foundation/analytics'
+import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
+import {
+  showNetworkError,
+  showRequestFailure,
+  useSpeech,
+  type Voice,
+} from '../../foundation/platform'
+import { toast } from '../../foundation/toast'
+import { useUserStore } from '../../foundation/user-store'
+import { useLangConfigStore } from './lang-config-store'
+import { ENGLISH, useLangSelectionStore } from './lang-selection-store'
+
+const defaultOptions = { sex: 'female', speed: '1.0', preferEnglish: 'American' }
+
+export type VoiceOptions = typeof defaultOptions
+export type VoiceOption = keyof VoiceOptions
+
+const optionKeys = Object.keys(defaultOptions) as VoiceOption[]
+const isVoiceOption = (key: string): key is VoiceOption => key in defaultOptions
+
+/** Older settings say "English" for a British voice. */
+export const accentOf = ({ preferEnglish }: VoiceOptions) =>
+  preferEnglish === 'English' ? 'British' : preferEnglish
+
+/** Speaks the texts of the text translation in the voice that the user chose. */
+export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
+  const user = useUserStore()
+  const catalogue = useLangConfigStore()
+  const languages = useLangSelectionStore()
+
+  const activeVoiceOptions = ref<VoiceOptions>({ ...defaultOptions })
+
+  function voiceOf(lang: string): Voice {
+    const options = activeVoiceOptions.value
+    const { speed = 1, speakers = [] } = catalogue.langCodeMap.get(lang)?.ttsConfig ?? {}
+    const speaker = speakers.find(
+      ({ sex, accent }) =>
+        sex === options.sex && (lang !== ENGLISH || accent === accentOf(options)),
+    )
+    return { voicename: speaker?.voiceName ?? '', speed: speed * Number(options.speed) }
+  }
+
+  const speech = useSpeech(voiceOf)
+
+  function playTTS(text: string, lang: string, ttsId: string, eventId?: string) {
+    if (eventId && navigator.onLine) reportSpeech(eventId, lang)
+    return speech.playTTS(text, lang, ttsId)
+  }
+
+  function reportSpeech(eventId: string, lang: string) {
+    const isSource = eventId === 'originaltext_broadcast'
+    onCollectEvent({
+      mid: 'C001',
+      id: eventId,
+      udmap: {
+        user_id: user.userInfo?.userid,
+        [isSource ? 'original_language' : 'result_language']: lang,
+        broadcast_gender: activeVoiceOptions.value.sex,
+        broadcast_speed: `${voiceOf(lang).speed}`,
+        broadcast_accent: accentOf(activeVoiceOptions.value),
+      },
+    })
+  }
+
+  async function initVoiceOptions() {
+    if (!user.isLoggedIn) return
+    try {
+      const { code, desc, data } = await fetchUserTransConfig({ settingKeys: optionKeys })
+      if (!user.isLoggedIn) return
+      if (code === SUCCESS) {
+        for (const { key, value } of data ?? []) {
+          if (isVoiceOption(key) && value) activeVoiceOptions.value[key] = value
+        }
+      } else if (desc) toast.error(desc)
+      else showNetworkError()
+    } catch (error) {
+      showRequestFailure(error)
+    }
+  }
+
+  async function changeActiveOptions(key: VoiceOption, value: string) {
+    activeVoiceOptions.value[key] = value
+    if (!user.isLoggedIn) return
+    try {
+      const settings = optionKeys.map(option => ({
+        key: option,
+        value: activeVoiceOptions.value[option],
+      }))
+      const { code } = await updateUserTransConfig({ settings })
+      if (code !== SUCCESS) showNetworkError()
+    } catch (error) {
+      showRequestFailure(error)
+    }
+  }
+
+  watch(() => [languages.srcLang, languages.targetLang], speech.stopPlayTTS)
+  watch(
+    () => user.isLoggedIn,
+    isLoggedIn => {
+      if (isLoggedIn) void initVoiceOptions()
+      else activeVoiceOptions.value = { ...defaultOptions }
+    },
+  )
+
+  return { activeVoiceOptions, ...speech, playTTS, initVoiceOptions, changeActiveOptions }
+})

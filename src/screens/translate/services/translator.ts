@@ -1,0 +1,148 @@
+import { aiPlatformConfig } from '@/common/platform-config'
+import {
+  type PlatformFrame,
+  readReply,
+  SENSITIVE_CONTENT,
+  type ServiceReply,
+  SUCCESS,
+  UNSUPPORTED_LANGUAGE,
+} from '@/common/platform-frame'
+import { createEnvelope, PlatformSocket, StreamedText } from '../../foundation/platform'
+
+const SILENCE_TIMEOUT = 8000
+
+/** "llm" is the large model, "normal" the fast one. */
+export type TranslateModel = 'llm' | 'normal'
+
+/** What a translation is made of; it stays as it was asked for, whatever the user does meanwhile. */
+export interface TranslationJob {
+  text: string
+  source: string
+  target: string
+  model: TranslateModel
+  /** Whether the large model serves the languages. */
+  supportsLLM: boolean
+  /** How the translation is to read; empty for no wish. */
+  styleInstruction: string
+  enterpriseId?: string
+}
+
+export interface TranslatorEvents {
+  /** False refuses the reply and ends the job. */
+  onLanguages: (languages: string[], job: TranslationJob) => boolean
+  onText: (text: string, job: TranslationJob) => void
+  onFinished: (text: string, job: TranslationJob) => void
+  onFailure: (reason: 'sensitive' | 'unsupported' | 'network') => void
+  /** The large model gave no answer: the same text goes to the normal one. */
+  onFallback: () => void
+  /** The connection was lost; the job goes on with a new one, or fails, when its silence has lasted long enough. */
+  onInterrupted: () => void
+  /** The service can't be reached; the user has been told. */
+  onUnreachable: () => void
+}
+
+interface Request {
+  cid: string
+  job: TranslationJob
+  result: StreamedText
+}
+
+/** Translates one text at a time; a new job replaces the one before. */
+export function createTranslator(events: TranslatorEvents) {
+  let current: Request | undefined
+  let silenceTimer: ReturnType<typeof setTimeout> | undefined
+
+  const socket = new PlatformSocket({
+    address: aiPlatformConfig.textTrans,
+    onFrame: receive,
+    onClose: () => current && events.onInterrupted(),
+    onConnectTimeout: () => {
+      cancel()
+      events.onUnreachable()
+    },
+  })
+
+  async function translate(job: TranslationJob) {
+    cancel()
+    const request = { cid: crypto.randomUUID(), job, result: new StreamedText() }
+    current = request
+    socket.prepare()
+    const envelope = await createEnvelope(request.cid, job.text, stamp => ({
+      savetransrecord: false,
+      source: [job.source],
+      target: job.target,
+      rwflag: false,
+      ...stamp,
+      llmparam: { usellm: job.model === 'llm' && job.supportsLLM },
+      ...(job.styleInstruction && { styleInstruction: job.styleInstruction }),
+      extparam: job.enterpriseId ? { enterpriseId: job.enterpriseId } : {},
+    }))
+    if (current !== request) return
+    socket.whenOpen(() => {
+      socket.send(envelope)
+      restartSilenceTimer(request)
+    })
+  }
+
+  function restartSilenceTimer({ job }: Request) {
+    clearTimeout(silenceTimer)
+    silenceTimer = setTimeout(() => retryOrFail(job), SILENCE_TIMEOUT)
+  }
+
+  function retryOrFail(job: TranslationJob) {
+    if (job.model === 'normal') return fail('network')
+    events.onFallback()
+    void translate({ ...job, model: 'normal' })
+  }
+
+  function receive({ header }: PlatformFrame) {
+    if (!current) return
+    const reply = readReply(header)
+    // Its text may have been replaced meanwhile, but what the service refuses is told in any case.
+    if (reply.c === SENSITIVE_CONTENT) return fail('sensitive')
+    if (reply.cid !== current.cid || reply.t !== 'its') return
+    if (reply.c === UNSUPPORTED_LANGUAGE) return fail('unsupported')
+    if (reply.d !== 'Success' && reply.c !== SUCCESS) {
+      if (reply.usellm) retryOrFail(current.job)
+      else fail('network')
+      return
+    }
+    receiveText(current, reply)
+  }
+
+  function receiveText(request: Request, { recoglangs, r, pgs, l }: ServiceReply) {
+    const { job } = request
+    restartSilenceTimer(request)
+    if (!events.onLanguages(recoglangs, job)) return cancel()
+    if (r !== undefined) {
+      if (job.model === 'normal') request.result = new StreamedText()
+      request.result.add(r, pgs)
+      events.onText(`${request.result}`, job)
+    }
+    if (!l) return
+    cancel()
+    events.onFinished(`${request.result}`, job)
+  }
+
+  function fail(reason: 'sensitive' | 'unsupported' | 'network') {
+    cancel()
+    events.onFailure(reason)
+  }
+
+  function cancel() {
+    clearSilenceTimer()
+    current = undefined
+    socket.forgetRequest()
+  }
+
+  function clearSilenceTimer() {
+    clearTimeout(silenceTimer)
+  }
+
+  function close() {
+    cancel()
+    socket.close()
+  }
+
+  return { translate, cancel, clearSilenceTimer, close }
+}
