@@ -1,3 +1,34 @@
-import { createApp, h } from 'vue'
+import { configureDesktopCollector, initConvertChannelDesktop } from '../foundation/analytics'
+import { desktopBridge } from '../foundation/bridge'
+import { initI18nLocale } from '../foundation/locales'
+import { createPage } from '../foundation/page'
+import App from './App.vue'
+import { useCloseRequests } from './closing/close-requests'
+import { setupDesktopCompat } from './desktop-compat'
+import { setupPermissionGuard } from './guard'
+import { router, whiteList } from './routes'
+import { vDirection } from './text-direction'
 
-createApp({ render: () => h('p', 'hello') }).mount('#app')
+setupPermissionGuard(router)
+const page = createPage(App, { router, whiteList })
+// The shell may ask at any moment, and absorbs every further close until it has an answer.
+useCloseRequests().listen()
+setupDesktopCompat()
+page.directive('direction', vDirection)
+
+async function start() {
+  await Promise.all([configureDesktopCollector(), initI18nLocale()])
+  desktopBridge?.tray.onNavigateTo(path => {
+    console.log('[renderer] Navigate to:', path)
+    router.push(path).catch(error => console.error('[renderer] Failed to navigate:', error))
+  })
+  page.mount('#app')
+  desktopBridge?.si.onNavigateMainWindow(({ path }) => {
+    if (path && path !== router.currentRoute.value.path) void router.push(path)
+  })
+}
+
+void start()
+initConvertChannelDesktop().catch(error =>
+  console.warn('[renderer] initConvertChannelDesktop failed:', error),
+)

@@ -30,6 +30,11 @@ export default {
       collect: 'Bookmark',
       unCollect: 'Unbookmark',
       close: 'Close',
+      more: 'More',
+      expandSideBar: 'Expand the side bar',
+      collapseSideBar: 'Collapse the side bar',
+      notInThisVersion:
+        'This feature is not part of this version yet. It will come with an update.',
     },
     globalNotification: {
       close: 'Close',

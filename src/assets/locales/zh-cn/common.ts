@@ -30,6 +30,10 @@ export default {
       collect: '收藏',
       unCollect: '取消收藏',
       close: '关闭',
+      more: '更多',
+      expandSideBar: '展开侧栏',
+      collapseSideBar: '收起侧栏',
+      notInThisVersion: '当前版本尚未包含此功能，敬请期待后续更新',
     },
     globalNotification: {
       close: '关闭',

@@ -1,0 +1,29 @@
+import { watch } from 'vue'
+import { bindCollectorUser, unbindCollectorUser } from '../foundation/analytics'
+import { desktopBridge } from '../foundation/bridge'
+import { useUserStore } from '../foundation/user-store'
+import { HOME, router } from './routes'
+
+/** Keeps what depends on the account outside of the pages in step with it. */
+export function followAccount() {
+  const user = useUserStore()
+
+  watch(
+    () => user.isLoggedIn,
+    () => {
+      if (user.isLoggedIn && user.userInfo) bindCollectorUser(user.userInfo.userid, user.userInfo)
+      else unbindCollectorUser()
+    },
+    { immediate: true },
+  )
+
+  watch(
+    () => user.isEnterpriseAccount,
+    isEnterprise => {
+      desktopBridge?.tray.setEnterpriseAccount(isEnterprise)
+      const isInterpreting = router.currentRoute.value.path === '/simultaneous-interpretation'
+      if (isEnterprise && isInterpreting) void router.replace(HOME)
+    },
+    { immediate: true },
+  )
+}

@@ -1,0 +1,105 @@
+import { defineStore } from 'pinia'
+import { type Component, computed, effectScope, markRaw, shallowReactive } from 'vue'
+
+/** Why a live task ends before its user ended it. */
+export type TaskEnd = 'appExit' | 'logout'
+
+/** Work that goes on while the user looks elsewhere, such as an interpretation. */
+export interface LiveTask {
+  /** "stopping": it ends by itself, there is nothing left to ask the user. */
+  state: () => 'idle' | 'active' | 'stopping'
+  /** Settles when nothing of the task is left; rejects with what went wrong. */
+  stop: (reason: TaskEnd) => Promise<unknown>
+}
+
+/** The connected earphones, as the side bar shows them. */
+export interface HeadsetStatus {
+  /** Both earbuds are connected. */
+  isReady: boolean
+  leftBattery?: number
+  rightBattery?: number
+}
+
+/**
+ * What a feature adds to the main window beside its page. The `feature.ts` of its folder exports one
+ * as default; it is loaded after the window's first frame.
+ */
+export interface Feature {
+  /** Runs once, in a scope that lives as long as the page: watchers and subscriptions belong here. */
+  setup?: () => void
+  task?: LiveTask
+  /** Dialogs that can open over every page. */
+  dialogs?: Component
+  /** Makes the interpretation page start as soon as it is shown. */
+  requestAutoStart?: () => void
+  headset?: () => HeadsetStatus | undefined
+}
+
+/** Longest wait for a task that does not stop: it must not keep the application open. */
+const STOP_LIMIT = 10_000
+
+const modules = import.meta.glob<Feature>('../*/feature.ts', { import: 'default' })
+
+export const useFeatures = defineStore('features', () => {
+  const features = shallowReactive<Feature[]>([])
+  let loading: Promise<void> | undefined
+
+  const scope = effectScope()
+
+  function register(feature: Feature) {
+    features.push(markRaw(feature))
+    try {
+      scope.run(() => feature.setup?.())
+    } catch (error) {
+      console.error('A feature did not start:', error)
+    }
+  }
+
+  function load() {
+    loading ??= Promise.allSettled(Object.values(modules).map(async module => module())).then(
+      results => {
+        for (const result of results) {
+          if (result.status === 'fulfilled') register(result.value)
+          else console.error('A feature did not load:', result.reason)
+        }
+      },
+    )
+    return loading
+  }
+
+  /** The tasks that are not idle. */
+  const liveTasks = () =>
+    features.flatMap(({ task }) => (task && task.state() !== 'idle' ? [task] : []))
+
+  const headset = computed(() => features.find(feature => feature.headset)?.headset?.())
+
+  const requestAutoStart = () => {
+    for (const feature of features) feature.requestAutoStart?.()
+  }
+
+  return { features, register, load, liveTasks, headset, requestAutoStart }
+})
+
+/**
+ * Ends every live task, all at once, before the application closes or the account changes. Never
+ * rejects: a task that fails or hangs is logged and left behind.
+ */
+export async function stopLiveTasks(reason: TaskEnd) {
+  const tasks = useFeatures().liveTasks()
+  const results = await Promise.allSettled(tasks.map(task => stopWithin(STOP_LIMIT, task, reason)))
+  for (const result of results) {
+    if (result.status === 'rejected') console.error('停止实时任务失败:', result.reason)
+  }
+}
+
+async function stopWithin(limit: number, task: LiveTask, reason: TaskEnd) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`Not stopped after ${limit} ms`)), limit)
+  })
+  try {
+    await Promise.race([task.stop(reason), timeout])
+  } finally {
+    clearTimeout(timer)
+  }
+}

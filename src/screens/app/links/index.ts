@@ -1,0 +1,2 @@
+export { openOutterLink } from './outer-link'
+export { openWebLink } from './web-link'

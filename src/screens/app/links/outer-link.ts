@@ -1,0 +1,40 @@
+import { isDesktopApp } from '../../foundation/bridge'
+import { type ApiReply, request } from '../../foundation/request'
+import { useUserStore } from '../../foundation/user-store'
+
+const PLACEHOLDER = 'LOGIN_TOKEN'
+
+/**
+ * Opens a link to another web service of ours. Where the link leaves room for a one-time login
+ * token, signed-in users arrive signed in, and everybody else at the link's plain "location".
+ */
+export async function openOutterLink(url: string) {
+  const query = new URL(url).searchParams
+  if (!query.get('token') || !url.includes(PLACEHOLDER)) {
+    window.open(url)
+    return
+  }
+  const location = query.get('location') ?? ''
+  if (!useUserStore().isLoggedIn) {
+    if (location) window.open(location)
+    return
+  }
+  // A browser lets a page open a window only at once after the click, so that comes before the wait.
+  const blank = isDesktopApp ? null : window.open('about:blank')
+  const address = await withLoginToken(url).catch(error => {
+    console.warn('The link opens without the login:', error)
+    return location
+  })
+  if (!address) blank?.close()
+  else if (blank) blank.location.href = address
+  else window.open(address)
+}
+
+async function withLoginToken(url: string) {
+  const { code, desc, data } = await createOutterLoginToken()
+  if (code !== '000000') throw new Error(desc)
+  return url.replace(PLACEHOLDER, () => data)
+}
+
+const createOutterLoginToken = () =>
+  request<ApiReply<string>>({ url: '/business/v1/createLoginToken', method: 'post', data: {} })

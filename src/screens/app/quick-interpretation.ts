@@ -1,0 +1,26 @@
+import { useAuthDialog } from '../foundation/auth-dialog'
+import { desktopBridge } from '../foundation/bridge'
+import { useI18nMessageGlobal } from '../foundation/locales'
+import { toast } from '../foundation/toast'
+import { useUserStore } from '../foundation/user-store'
+import { useFeatures } from './features'
+import { router } from './routes'
+
+const PATH = '/simultaneous-interpretation'
+
+/** Starts an interpretation from anywhere, after the login when nobody is signed in. */
+export function handleQuickSimultaneousRequest() {
+  if (useUserStore().isLoggedIn) return startQuickSimultaneous()
+  desktopBridge?.app.focusMainWindow()
+  useAuthDialog().open({ onLoginSuccess: startQuickSimultaneous })
+}
+
+function startQuickSimultaneous() {
+  if (useUserStore().isEnterpriseAccount) {
+    const { globalLocaleMsg } = useI18nMessageGlobal()
+    toast.warning(globalLocaleMsg('simultaneousInterpretation.enterpriseDisabled'))
+    return
+  }
+  useFeatures().requestAutoStart()
+  if (router.currentRoute.value.path !== PATH) void router.push(PATH)
+}
