@@ -1,0 +1,70 @@
+import { chineseDictionary } from './cedict'
+import { baseForms } from './english-forms'
+import { everydayChinese, everydayEnglish } from './everyday'
+import { replacePhrases } from './phrases'
+import { segmentWords } from './segment'
+import { isWord, type Token, tokenise } from './tokens'
+
+/** Everyday words hold together whatever their parts. */
+const EVERYDAY_RARITY = 4
+
+export async function chineseToEnglish(text: string): Promise<Token[]> {
+  const dictionary = await chineseDictionary()
+  const everyday = (word: string) =>
+    everydayChinese.get(word) ?? everydayChinese.get(dictionary.simplified(word) ?? '')
+  const english = (word: string) => everyday(word) ?? dictionary.english(word)
+  const isKnown = (word: string) => english(word) !== undefined
+  const rarity = (word: string) =>
+    everyday(word) === undefined ? dictionary.rarity(word) : EVERYDAY_RARITY
+  return tokenise(text).flatMap(token => {
+    if (!isWord(token)) return token
+    return token.text.split(/(\p{Script=Han}+)/u).flatMap((run): Token[] => {
+      if (!run) return []
+      if (!/^\p{Script=Han}/u.test(run)) return [{ kind: 'word', text: run }]
+      return segmentWords(run, isKnown, rarity).map(word => ({
+        kind: 'word',
+        text: english(word) ?? word,
+        known: isKnown(word),
+      }))
+    })
+  })
+}
+
+export async function englishToChinese(text: string): Promise<Token[]> {
+  const dictionary = await chineseDictionary()
+  return replacePhrases(tokenise(writeOut(text)), phrase => {
+    const plain = phrase.toLowerCase()
+    const everyday = everydayEnglish.get(plain)
+    if (everyday !== undefined) return everyday
+    if (plain.includes(' ')) return dictionary.chinese(plain)
+    return (
+      (phrase === plain ? undefined : dictionary.chinese(phrase)) ??
+      commonest(plain) ??
+      dictionary.chinese(plain.replace(/^./, first => first.toUpperCase()))
+    )
+  })
+
+  /** The likeliest of the words that the form may stand for: "years" is "year", "news" isn't "new". */
+  function commonest(word: string) {
+    const found = baseForms(word).flatMap((form, place) => {
+      const chinese = everydayEnglish.get(form) ?? dictionary.chinese(form)
+      return chinese ? [{ chinese, cost: dictionary.rarity(chinese) + (place ? 0.5 : 0) }] : []
+    })
+    return found.sort((one, other) => one.cost - other.cost)[0]?.chinese
+  }
+}
+
+/** "it's" → "it is", "the dog's bone" → "the dog of bone", which is how Chinese puts it. */
+const writeOut = (text: string) =>
+  text
+    .replaceAll('’', "'")
+    .replace(/\bcan't\b/gi, 'can not')
+    .replace(/\bwon't\b/gi, 'will not')
+    .replace(/\blet's\b/gi, 'let us')
+    .replace(/n't\b/gi, ' not')
+    .replace(/'m\b/gi, ' am')
+    .replace(/'re\b/gi, ' are')
+    .replace(/'ll\b/gi, ' will')
+    .replace(/'ve\b/gi, ' have')
+    .replace(/\b(it|that|he|she|what|who|where|there|here|how)'s\b/gi, '$1 is')
+    .replace(/(\w)'s\b/g, '$1 of')
