@@ -8,13 +8,15 @@ interface Entry {
   english: string[]
 }
 
+export type Script = 'simplified' | 'traditional'
+
 export interface ChineseDictionary {
   /** The plainest English word for a Chinese one. */
   english(word: string): string | undefined
   /** The commonest Chinese word for an English word or short phrase, in lower case; names as written. */
   chinese(phrase: string): string | undefined
-  /** A word in simplified characters, if the dictionary has it. */
-  simplified(word: string): string | undefined
+  /** A word in one of the two scripts, if the dictionary has it. */
+  written(word: string, script: Script): string | undefined
   /** How rare a Chinese word is: the logarithm of its place among the commonest ones. */
   rarity(word: string): number
 }
@@ -41,7 +43,7 @@ async function loadDictionary(): Promise<ChineseDictionary> {
   const english = new Map<string, Reading>()
   const chinese = new Map<string, { word: string; cost: number }>()
 
-  const addChinese = ({ word, senses, isName }: Reading, isMain: boolean) => {
+  const addChinese = ({ simplified: word, senses, isName }: Reading, isMain: boolean) => {
     const base = rarity(word) + (isName ? 1 : 0) + (isMain ? 0 : 2.5)
     for (const [place, sense] of senses.entries()) {
       for (const [part, meaning] of sense.split(';').entries()) {
@@ -60,13 +62,14 @@ async function loadDictionary(): Promise<ChineseDictionary> {
   for (const entries of slices(text)) {
     const readings = entries.map(readingOf).filter(({ senses }) => senses.length > 0)
     for (const reading of readings) {
-      for (const word of new Set([reading.word, reading.traditional])) {
+      for (const word of new Set([reading.simplified, reading.traditional])) {
         const known = english.get(word)
         if (!known || weight(known) < weight(reading)) english.set(word, reading)
       }
     }
     for (const reading of readings) {
-      if (reading.word.length <= 4) addChinese(reading, english.get(reading.word) === reading)
+      const { simplified } = reading
+      if (simplified.length <= 4) addChinese(reading, english.get(simplified) === reading)
     }
     await otherWork()
   }
@@ -75,21 +78,21 @@ async function loadDictionary(): Promise<ChineseDictionary> {
       const reading = english.get(word)
       return reading && plainWord(reading.senses[0]!)
     },
-    simplified: word => english.get(word)?.word,
+    written: (word, script) => english.get(word)?.[script],
     chinese: phrase => chinese.get(phrase)?.word,
     rarity,
   }
 }
 
 interface Reading {
-  word: string
+  simplified: string
   traditional: string
   isName: boolean
   senses: string[]
 }
 
 const readingOf = ({ simplified, traditional, pinyin, english }: Entry): Reading => ({
-  word: simplified,
+  simplified,
   traditional,
   isName: /^[A-Z]/.test(pinyin),
   senses: english.filter(sense => !notSense.test(sense)),

@@ -1,4 +1,4 @@
-import { chineseDictionary } from './cedict'
+import { chineseDictionary, type Script } from './cedict'
 import { baseForms } from './english-forms'
 import { everydayChinese, everydayEnglish } from './everyday'
 import { replacePhrases } from './phrases'
@@ -11,7 +11,7 @@ const EVERYDAY_RARITY = 4
 export async function chineseToEnglish(text: string): Promise<Token[]> {
   const dictionary = await chineseDictionary()
   const everyday = (word: string) =>
-    everydayChinese.get(word) ?? everydayChinese.get(dictionary.simplified(word) ?? '')
+    everydayChinese.get(word) ?? everydayChinese.get(dictionary.written(word, 'simplified') ?? '')
   const english = (word: string) => everyday(word) ?? dictionary.english(word)
   const isKnown = (word: string) => english(word) !== undefined
   const rarity = (word: string) =>
@@ -46,6 +46,8 @@ export async function englishToChinese(text: string): Promise<Token[]> {
 
   /** The likeliest of the words that the form may stand for: "years" is "year", "news" isn't "new". */
   function commonest(word: string) {
+    const itself = dictionary.chinese(word)
+    if (itself && /(er|est|ly)$/.test(word)) return itself
     const found = baseForms(word).flatMap((form, place) => {
       const chinese = everydayEnglish.get(form) ?? dictionary.chinese(form)
       return chinese ? [{ chinese, cost: dictionary.rarity(chinese) + (place ? 0.5 : 0) }] : []
@@ -68,3 +70,23 @@ const writeOut = (text: string) =>
     .replace(/'ve\b/gi, ' have')
     .replace(/\b(it|that|he|she|what|who|where|there|here|how)'s\b/gi, '$1 is')
     .replace(/(\w)'s\b/g, '$1 of')
+
+/** Writes a Chinese text in the other script. */
+export async function writeChinese(text: string, script: Script) {
+  const { written, rarity } = await chineseDictionary()
+  const isKnown = (word: string) => written(word, script) !== undefined
+  return text.replace(/\p{Script=Han}+/gu, run =>
+    segmentWords(run, isKnown, rarity)
+      .map(word => written(word, script) ?? word)
+      .join(''),
+  )
+}
+
+/** The script of a Chinese text; a text that is the same in both counts as simplified. */
+export async function scriptOf(text: string): Promise<Script> {
+  const { written } = await chineseDictionary()
+  const characters = [...text].filter(one => /\p{Script=Han}/u.test(one))
+  const differing = (script: Script) =>
+    characters.filter(one => (written(one, script) ?? one) !== one).length
+  return differing('simplified') > differing('traditional') ? 'traditional' : 'simplified'
+}

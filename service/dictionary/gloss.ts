@@ -1,7 +1,7 @@
-import { chineseToEnglish, englishToChinese } from './chinese'
-import { englishToListed, listedToEnglish } from './listed-words'
+import { chineseToEnglish, englishToChinese, writeChinese } from './chinese'
+import { languageOf, scriptOfCode } from './languages'
+import { englishToListed, isListed, listedToEnglish } from './listed-words'
 import { isWord, type Token, writeSpaced, writeUnspaced } from './tokens'
-import { type WordListLanguage, wordListLanguages } from './word-list'
 
 /**
  * Translates word for word by the installed dictionaries. The result has one text for each sentence;
@@ -14,7 +14,7 @@ export async function glossSentences(
 ): Promise<string[]> {
   const from = languageOf(source)
   const to = languageOf(target)
-  if (from === to) return [text]
+  if (from === to) return [to === 'zh' ? await writeChinese(text, scriptOfCode(target)) : text]
 
   const toTarget = writerOf(to)
   const toEnglish = readerOf(from)
@@ -31,7 +31,9 @@ export async function glossSentences(
       if (token.known) known++
       else if (isWord(token)) unknown++
     }
-    glosses.push(joined(written, to, place === sentences.length - 1))
+    const gloss = joined(written, to, place === sentences.length - 1)
+    const isTraditional = to === 'zh' && scriptOfCode(target) === 'traditional'
+    glosses.push(isTraditional ? await writeChinese(gloss, 'traditional') : gloss)
   }
   return known < unknown ? [untranslated(text, to)] : glosses
 }
@@ -41,15 +43,6 @@ function joined(tokens: Token[], language: string, isLast: boolean) {
   const text = writeSpaced(tokens)
   return isLast || text.endsWith('\n') ? text : `${text} `
 }
-
-/** The language of a code such as "cmn-Hans-CN", "en-US" or "fr". */
-export function languageOf(code: string) {
-  const [language = ''] = code.toLowerCase().split(/[-_]/)
-  return ['cmn', 'yue', 'zh'].includes(language) ? 'zh' : language
-}
-
-const isListed = (language: string): language is WordListLanguage =>
-  (wordListLanguages as readonly string[]).includes(language)
 
 type Step = (text: string) => Token[] | Promise<Token[]>
 
@@ -64,5 +57,7 @@ function writerOf(language: string): Step | undefined {
 }
 
 function untranslated(text: string, language: string) {
-  return language === 'zh' ? `［未翻译：本地词典不含此内容］${text}` : `[Not translated: no local dictionary] ${text}`
+  return language === 'zh'
+    ? `［未翻译：本地词典不含此内容］${text}`
+    : `[Not translated: no local dictionary] ${text}`
 }

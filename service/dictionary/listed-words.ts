@@ -25,6 +25,12 @@ function table(from: WordListLanguage, to: WordListLanguage) {
   return made
 }
 
+export const isListed = (language: string): language is WordListLanguage =>
+  (wordListLanguages as readonly string[]).includes(language)
+
+export const isListedWord = (word: string, language: string) =>
+  isListed(language) && table(language, 'en').has(word)
+
 export function englishToListed(text: string, language: WordListLanguage): Token[] {
   const words = table('en', language)
   return replacePhrases(tokenise(text), phrase => {
@@ -58,4 +64,5 @@ function cutJapanese(tokens: Token[], words: ReadonlyMap<string, string>) {
   })
 }
 
-const withoutParticle = (word: string) => word.replace(/(에서|은|는|이|가|을|를|도|의|에|와|과)$/, '')
+const withoutParticle = (word: string) =>
+  word.replace(/(에서|은|는|이|가|을|를|도|의|에|와|과)$/, '')

@@ -10,7 +10,9 @@ export function replacePhrases(
   const replaced: Token[] = []
   for (let at = 0; at < tokens.length; ) {
     const end = phraseEnd(tokens, at)
-    const length = lengths(end - at).find(length => lookUp(phrase(tokens, at, length)) !== undefined)
+    const length = lengths(end - at).find(
+      length => lookUp(phrase(tokens, at, length)) !== undefined,
+    )
     const token = tokens[at]!
     if (length) {
       replaced.push({ kind: 'word', text: lookUp(phrase(tokens, at, length))!, known: true })
