@@ -36,6 +36,7 @@ export class Control {
   private readonly steers = new Map<string, { steer: Steer; times: number }[]>()
   private arrived: ServiceRequest[] = []
   private opened: ArrivedSocket[] = []
+  private readonly resetListeners: (() => void)[] = []
 
   constructor(private readonly record = true) {}
 
@@ -60,6 +61,12 @@ export class Control {
     this.steers.clear()
     this.arrived = []
     this.opened = []
+    for (const listener of this.resetListeners) listener()
+  }
+
+  /** Used by the areas that keep switches of their own. */
+  onReset(listener: () => void) {
+    this.resetListeners.push(listener)
   }
 
   /** Used by the server. */

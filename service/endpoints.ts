@@ -28,6 +28,8 @@ export interface Endpoints {
   readonly store: Store
   /** One line for the person who runs the service. */
   log(line: string): void
+  /** Calls back when a test wants everything before to be forgotten. */
+  onReset(listener: () => void): void
   http(path: string, handler: HttpHandler): void
   socket(path: string, handler: SocketHandler): void
   /** An enciphered POST of the account service; `path` is the one below its base address. */

@@ -9,3 +9,12 @@ export const businessClient = {
   accessKeyId: 'local-business-key-01',
   accessKeySecret: 'local-business-secret-for-development-001',
 }
+
+/** What clients of the speech and translation platform name themselves by. */
+export const platformClient = {
+  accesskey: '00000000-0000-4000-8000-00000000c0de',
+  appid: 'LOCALAPP',
+  bizid: '0c0ffee0',
+  modelid: 'LocalPc1',
+  pver: '1.0',
+}

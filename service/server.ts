@@ -72,6 +72,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     accounts,
     store,
     log,
+    onReset: listener => control.onReset(listener),
     http: (at, handler) =>
       httpRoutes.add(at, (request, response) => request.forced ?? handler(request, response)),
     socket: (at, handler) => socketRoutes.add(at, handler),

@@ -36,7 +36,7 @@ i=我, me=我, my=我的, mine=我的, you=你, your=你的, yours=你的, he=�
 we=我们, us=我们, our=我们的, they=他们, them=他们, their=他们的, this=这, that=那, these=这些, those=那些, there=那里, here=这里
 and=和, or=或者, but=但是, so=所以, because=因为, if=如果, when=当, while=当, than=比, as=作为, not=不, no=不, nothing=没什么
 what=什么, which=哪个, who=谁, whose=谁的, where=哪里, why=为什么, how=怎么, how many=多少, how much=多少, how are you=你好吗
-very=很, too=太, also=也, just=只, only=只, up=上, out=出, off=离开, down=下, under=在下面, after=以后, before=以前, between=之间
+very=很, very good=很好, go to=去, too=太, also=也, just=只, only=只, up=上, out=出, off=离开, down=下, under=在下面, after=以后, before=以前, between=之间
 good=好, well=好, please=请, thank you=谢谢, thanks=谢谢, hello=你好, hi=你好, sorry=对不起, excuse me=请问, yes=是的
 good morning=早上好, good evening=晚上好, good afternoon=下午好, good night=晚安, you're welcome=不客气, see you=再见
 time=时间, year=年, day=天, days=天, week=星期, month=月, people=人, person=人, man=男人, woman=女人, women=女人, children=孩子

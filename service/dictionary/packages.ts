@@ -1,10 +1,12 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 
 const { resolve } = createRequire(import.meta.url)
 
 /** A data file of an installed package, as text. */
 export const readPackageFile = (path: string) => readFile(resolve(path), 'utf8')
+
+export const packageFileSize = async (path: string) => (await stat(resolve(path))).size
 
 const ranks = new Map<string, Promise<ReadonlyMap<string, number>>>()
 

@@ -1,0 +1,13 @@
+/** "to learn (a skill); to study" → "learn" */
+export function plainWord(sense: string) {
+  const open = /[([]/.test(sense)
+    ? sense
+        .replace(/\([^)]*\)|\[[^\]]*\]/g, ' ')
+        .replace(/ {2,}/g, ' ')
+        .trim()
+    : sense
+  return open
+    .replace(/[;,].*/, '')
+    .replace(/^ *(to |an? |the )?/i, '')
+    .replace(/(( sb| sth| one's| etc| or)+| ?!| \.{3})$/, '')
+}

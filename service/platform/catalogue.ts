@@ -1,0 +1,43 @@
+import { strToU8, zipSync } from 'fflate'
+import { type Catalogue, createCatalogue } from '../../src/assets/languages/catalogue.mjs'
+import languageList from '../../src/assets/languages/languages.json'
+import type { Endpoints } from '../endpoints'
+import { texts } from '../fields'
+import { ok } from '../reply'
+
+/** Languages that the service took up after the application's own copy of the catalogue was packed. */
+const newer = [
+  { code: 'hr-HR', zh: '克罗地亚语', initial: 'K', en: 'Croatian' },
+  { code: 'sl-SI', zh: '斯洛文尼亚语', initial: 'S', en: 'Slovenian' },
+]
+
+export const catalogue: Catalogue = {
+  ...createCatalogue({ ...languageList, languages: [...languageList.languages, ...newer] }),
+  dp: 'online',
+}
+
+const languages = new Map(catalogue.ls.map(language => [language.lc, language]))
+const relations = new Map(catalogue.rs.map(pair => [`${pair.slc} ${pair.tlc}`, pair]))
+
+export const isLanguage = (code: string) => languages.has(code)
+
+/** The pair of languages, if the service translates it; `spl` "1" says that the large model does too. */
+export const relationOf = (source: string, target: string) => relations.get(`${source} ${target}`)
+
+export const canSpeak = (code: string) => languages.get(code)?.spt === true
+
+const PATH = '/files/languages.zip'
+
+export function registerCatalogue({ http, openBusiness, origin }: Endpoints) {
+  // Its JSON file lies behind a folder and has its ending in capitals, as archives in the field do.
+  const json = strToU8(JSON.stringify(catalogue))
+  const zip = Buffer.from(
+    zipSync({ 'languages/': new Uint8Array(), 'languages/ONLINE.JSON': json }),
+  )
+
+  openBusiness('/business/v1/checkTransConfig', ({ fields }) => {
+    const isAsked = texts(fields, 'sceneList').includes('text')
+    return ok(isAsked ? { text: { url: `${origin}${PATH}`, version: catalogue.dp } } : {})
+  })
+  http(PATH, () => ({ headers: { 'Content-Type': 'application/zip' }, body: zip }))
+}

@@ -1,0 +1,123 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { WebSocket } from 'ws'
+import { asBuffer } from '../control'
+import type { Endpoints } from '../endpoints'
+import type { Fields } from '../fields'
+import { Refusal, SUCCESS } from '../reply'
+import { checkLogin, type Envelope, INVALID, parseEnvelope, readEnvelope } from './envelope'
+import { replyFrame } from './frame'
+import {
+  type PlatformRequest,
+  type PlatformService,
+  type PlatformSteering,
+  platformPaths,
+  type ReplySteer,
+} from './steering'
+import type { Tokens } from './tokens'
+
+export interface Platform {
+  endpoints: Endpoints
+  tokens: Tokens
+  steering: PlatformSteering
+}
+
+export interface Reply {
+  /** The fields of the service; `cid`, `c` and `l` are added. */
+  header: Fields
+  payload?: Buffer
+  /** Milliseconds of work before this frame. */
+  pause: number
+}
+
+interface ServiceOptions {
+  /** Type of the reply frames. */
+  type: string
+  /** What their description says on success, in the service's own spelling. */
+  success: string
+  /** Called when a client connects, so that slow preparations are over when it asks. */
+  prepare?(): void
+  /** Raises a `Refusal` for what the service can't do. */
+  answer(envelope: Envelope, steer: ReplySteer): AsyncIterable<Reply> | Iterable<Reply>
+}
+
+/** Serves a socket that takes each request as one text message and answers it in several frames. */
+export function serveRequests(platform: Platform, name: PlatformService, options: ServiceOptions) {
+  const { endpoints, steering } = platform
+  endpoints.socket(platformPaths[name], socket => {
+    options.prepare?.()
+    socket.on('message', (data, isBinary) => {
+      const message = asBuffer(data)
+      const request: PlatformRequest = { at: Date.now(), envelope: {}, frames: 0, audio: 0 }
+      steering.record(name, request)
+      respond(socket, isBinary ? undefined : message.toString('utf8'), request).catch(error => {
+        endpoints.log(
+          `${platformPaths[name]} failed: ${error instanceof Error ? error.stack : error}`,
+        )
+        socket.terminate()
+      })
+    })
+  })
+
+  async function respond(socket: WebSocket, message: string | undefined, request: PlatformRequest) {
+    const steer = steering.take(name)
+    const sender = new Sender(socket, request, steer)
+    try {
+      const envelope = open(message, request)
+      await wait(steer.delay ?? 0)
+      if (steer.code) throw new Refusal(steer.code, steer.desc ?? 'Ordered by a test')
+      await sender.sendAll(options, envelope)
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      if (!steer.code) {
+        request.refused = error.message
+        endpoints.log(`Refused ${platformPaths[name]}: ${error.message}`)
+      }
+      const { cid } = request.envelope
+      const usellm = steer.usellm ?? false
+      const header = { cid, t: options.type, c: error.code, d: error.message, usellm, l: true }
+      sender.send(header)
+    }
+    if (steer.drop) socket.terminate()
+  }
+
+  function open(message: string | undefined, request: PlatformRequest) {
+    if (message === undefined) throw new Refusal(INVALID, 'Requests are text messages')
+    request.envelope = parseEnvelope(message)
+    const envelope = readEnvelope(request.envelope)
+    checkLogin(envelope, endpoints.accounts, platform.tokens)
+    return envelope
+  }
+}
+
+/** Sends the frames of one answer, as far as the connection and the test let it. */
+class Sender {
+  constructor(
+    private readonly socket: WebSocket,
+    private readonly request: PlatformRequest,
+    private readonly steer: ReplySteer,
+  ) {}
+
+  get isDone() {
+    const { socket, request, steer } = this
+    return socket.readyState !== socket.OPEN || request.frames >= (steer.frames ?? Infinity)
+  }
+
+  async sendAll({ type, success, answer }: ServiceOptions, envelope: Envelope) {
+    let next: Reply | undefined
+    const head = { cid: envelope.cid, t: type, c: SUCCESS, d: success }
+    for await (const reply of answer(envelope, this.steer)) {
+      if (next) this.send({ ...head, ...next.header, l: false }, next.payload)
+      if (this.isDone) return
+      next = reply
+      await wait(this.request.frames ? (this.steer.frameDelay ?? reply.pause) : reply.pause)
+    }
+    if (next) this.send({ ...head, ...next.header, l: true }, next.payload)
+  }
+
+  send(header: Fields, payload?: Buffer) {
+    if (this.isDone) return
+    this.socket.send(replyFrame(header, payload))
+    this.request.frames += 1
+    this.request.audio += payload?.length ?? 0
+  }
+}

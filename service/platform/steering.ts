@@ -1,0 +1,77 @@
+import type { Fields } from '../fields'
+
+/** The platform's services as their clients call them, with the paths of their sockets. */
+export const platformPaths = {
+  textTrans: '/text-translation',
+  langDetect: '/language-detection',
+  tts: '/tts/tts',
+} as const
+
+const MOST_KEPT = 1000
+
+export type PlatformService = keyof typeof platformPaths
+
+/** What happens to a request on an open socket instead of, or on top of, the usual answer. */
+export interface ReplySteer {
+  /** Milliseconds before the first frame. */
+  delay?: number
+  /** Milliseconds before each further frame, in place of the usual pace. */
+  frameDelay?: number
+  /** Answers with one frame of this code. */
+  code?: string
+  desc?: string
+  /** What the frames say about the large model, in place of the truth. */
+  usellm?: boolean
+  /** The languages that the service claims to have detected. */
+  languages?: string[]
+  /** Sends only this many frames; 0 is silence. */
+  frames?: number
+  /** Cuts the connection after the last frame. */
+  drop?: boolean
+}
+
+/** A request as it reached a socket, and how far its answer went. */
+export interface PlatformRequest {
+  at: number
+  /** The whole message as it came, parsed. */
+  envelope: Fields
+  /** Why the service refused it, unless a test ordered so. */
+  refused?: string
+  frames: number
+  /** Bytes of audio sent. */
+  audio: number
+}
+
+/** How tests steer the platform's sockets and see what reached them. */
+export class PlatformSteering {
+  private steers: { service: PlatformService; steer: ReplySteer; times: number }[] = []
+  private arrived: { service: PlatformService; request: PlatformRequest }[] = []
+
+  /** Steers the next `times` requests of a service; `Infinity` lasts until the reset. */
+  reply(service: PlatformService, steer: ReplySteer, times = 1) {
+    this.steers.push({ service, steer, times })
+  }
+
+  /** What arrived, oldest first. */
+  requests(service: PlatformService): PlatformRequest[] {
+    return this.arrived.filter(one => one.service === service).map(({ request }) => request)
+  }
+
+  reset() {
+    this.steers = []
+    this.arrived = []
+  }
+
+  take(service: PlatformService): ReplySteer {
+    const next = this.steers.find(one => one.service === service)
+    if (!next) return {}
+    next.times -= 1
+    if (next.times <= 0) this.steers = this.steers.filter(one => one !== next)
+    return next.steer
+  }
+
+  record(service: PlatformService, request: PlatformRequest) {
+    this.arrived.push({ service, request })
+    if (this.arrived.length > MOST_KEPT) this.arrived.shift()
+  }
+}
