@@ -125,10 +125,14 @@ export function generateAuthHeaders({
   )
 }
 
-/** What stands for the body in the signature: a form's files and field names are left out. */
+/**
+ * What stands for the body in the signature. Of a form only the texts count, without their names;
+ * browsers send every kind of line break in them as CR LF.
+ */
 function signedText(data: object) {
   if (!(data instanceof FormData)) return JSON.stringify(data)
-  return [...data.values()].filter(value => typeof value === 'string').join('')
+  const texts = [...data.values()].filter(value => typeof value === 'string')
+  return texts.join('').replace(/\r\n?/g, '\n')
 }
 
 function encodeParams(params: RequestOptions['params'] = {}) {
