@@ -2,6 +2,7 @@ import type { BrowserWindow, BrowserWindowConstructorOptions, Rectangle } from '
 import type { Target } from './chromium'
 import { createSurface } from './desktop'
 import type { Surface, WindowLook, WindowState } from './desktop/surface'
+import { download } from './downloads'
 import { HostEvent } from './event'
 import { emitterOf } from './not-offered'
 import { screen } from './screen'
@@ -93,6 +94,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     contents.on('open-window', (url: string, options?: BrowserWindowConstructorOptions) => {
       void new HostBrowserWindow(options).loadURL(url)
     })
+    contents.on('download', (url: string) => void download(url, contents))
     contents.on('page-title-updated', (_event: HostEvent, title: string) => {
       this.#title = title
     })

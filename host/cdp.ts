@@ -79,7 +79,8 @@ export class Connection {
       let start = 0
       for (let end = chunk.indexOf(0); end >= 0; end = chunk.indexOf(0, start)) {
         pending.push(chunk.subarray(start, end))
-        const text = pending.length === 1 ? pending[0]!.toString() : Buffer.concat(pending).toString()
+        const text =
+          pending.length === 1 ? pending[0]!.toString() : Buffer.concat(pending).toString()
         pending = []
         start = end + 1
         this.#receive(JSON.parse(text))

@@ -32,9 +32,10 @@ const binaries: Partial<Record<NodeJS.Platform, string[]>> = {
 }
 
 function findBinary() {
-  const candidates = [process.env.HOST_CHROMIUM ?? '', ...(binaries[process.platform] ?? [])]
+  const candidates = [process.env.CHROMIUM_PATH ?? '', ...(binaries[process.platform] ?? [])]
   const found = candidates.find(path => path && existsSync(path))
-  if (!found) throw new Error('No Chromium found. Install it, or name its program in HOST_CHROMIUM.')
+  if (!found)
+    throw new Error('No Chromium found. Install it, or name its program in CHROMIUM_PATH.')
   return found
 }
 
@@ -160,6 +161,8 @@ export class Chromium {
   #attach() {
     const { browser } = this.connection
     browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      // Another conversation with the browser itself, such as a test's.
+      if (targetInfo.type === 'browser') return
       const target = { id: targetInfo.targetId, session: this.connection.session(sessionId) }
       const expected = targetInfo.type === 'page' ? this.#expected.shift() : undefined
       if (expected) {

@@ -8,6 +8,7 @@ import { windows } from './window-list'
 const commands = {
   endpoint: async () => openRelay((await browser).connection),
   quit: () => app.quit(),
+  end: () => app.exit(),
   activate: () => void app.emit('activate', {}, windows.size > 0),
   opened: () => opened,
   crash: (url: string) => find(url).webContents.forcefullyCrashRenderer(),

@@ -8,7 +8,7 @@ import { offered } from './not-offered'
 import { powerMonitor } from './power-monitor'
 import { protocol } from './protocol'
 import { screen } from './screen'
-import { defaultSession } from './session'
+import { session } from './session'
 import { shell } from './shell'
 import { webContents } from './web-contents'
 
@@ -24,7 +24,7 @@ export const electron = offered('', {
   powerMonitor,
   protocol,
   screen,
-  session: offered('session', { defaultSession }),
+  session,
   shell,
   webContents,
 })

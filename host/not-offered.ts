@@ -5,7 +5,15 @@ function refuse(name: string): never {
 }
 
 /** Names that languages and tools ask of every object. */
-const askedOfAll = new Set(['then', 'toJSON', 'inspect', 'default', '__esModule', 'domain', 'nodeType'])
+const askedOfAll = new Set([
+  'then',
+  'toJSON',
+  'inspect',
+  'default',
+  '__esModule',
+  'domain',
+  'nodeType',
+])
 
 /** An object that names what is missing instead of answering undefined; made to be a prototype. */
 function missing(owner: string, parent: object = Object.prototype) {

@@ -29,8 +29,7 @@ type Paused = Wire.Fetch.RequestPausedEvent
 export function serveRequests({ connection: { browser } }: Chromium) {
   browser.on('Fetch.requestPaused', paused => {
     const { requestId, request, resourceType, frameId } = paused
-    const contents =
-      resourceType === 'Document' ? HostWebContents.fromTarget(frameId) : undefined
+    const contents = resourceType === 'Document' ? HostWebContents.fromTarget(frameId) : undefined
     if (contents && !contents.mayNavigate(toShell(request.url))) {
       browser.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     } else if (request.url.startsWith(`${PAGE_ORIGIN}/`)) {

@@ -45,7 +45,9 @@ class HostScreen extends emitterOf('screen') {
   #cursor: Point = { x: 0, y: 0 }
 
   describe(areas: { bounds: Rectangle; workArea: Rectangle }[]) {
-    this.#displays = areas.map(({ bounds, workArea }, index) => display(index + 1, bounds, workArea))
+    this.#displays = areas.map(({ bounds, workArea }, index) =>
+      display(index + 1, bounds, workArea),
+    )
   }
 
   moveCursor(cursor: Point) {

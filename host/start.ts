@@ -3,9 +3,14 @@ import { app } from './app'
 import { appInfo } from './app-info'
 import { Chromium } from './chromium'
 import { acceptCommands } from './control'
+import { watchDownloads } from './downloads'
 import { serveRequests } from './protocol'
 import { browserStarted } from './runtime'
-import { watchDownloads } from './session'
+
+/** As in Electron, a mistake in one listener doesn't end the application. */
+process.on('uncaughtException', error => {
+  console.error('A JavaScript error occurred in the main process:', error)
+})
 
 /** Starts the browser; the application's own start-up goes on beside it. */
 export function start() {

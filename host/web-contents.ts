@@ -212,7 +212,11 @@ export class HostWebContents extends emitterOf('webContents') {
     const context = this.#context
     let answer: ToPage
     try {
-      answer = ['done', id, await ipcMain.answer(channel, this.#ipcEvent() as IpcMainInvokeEvent, args)]
+      answer = [
+        'done',
+        id,
+        await ipcMain.answer(channel, this.#ipcEvent() as IpcMainInvokeEvent, args),
+      ]
     } catch (error) {
       answer = ['failed', id, `Error invoking remote method '${channel}': ${error}`]
     }
@@ -280,7 +284,8 @@ export class HostWebContents extends emitterOf('webContents') {
   #whenLoaded(url: string) {
     return new Promise<void>((resolve, reject) => {
       this.once('did-stop-loading', () => {
-        if (this.#url.startsWith('chrome-error:')) reject(new Error(`ERR_FAILED (-2) loading '${url}'`))
+        if (this.#url.startsWith('chrome-error:'))
+          reject(new Error(`ERR_FAILED (-2) loading '${url}'`))
         else resolve()
       })
     })
@@ -289,6 +294,10 @@ export class HostWebContents extends emitterOf('webContents') {
   reload() {
     this.#ownNavigation = true
     this.#session?.post('Page.reload')
+  }
+
+  downloadURL(url: string) {
+    this.emit('download', url)
   }
 
   async executeJavaScript(code: string, userGesture = false): Promise<unknown> {

@@ -8,7 +8,8 @@ export type FromPage =
   | ['drop', number]
   | ['drag', 'start' | 'move' | 'end' | 'double', number, number]
 
-export type ToPage = ['event', string, unknown[]] | ['done', number, unknown] | ['failed', number, string]
+export type ToPage =
+  ['event', string, unknown[]] | ['done', number, unknown] | ['failed', number, string]
 
 /** What the script in a page is told about the process that runs it. */
 export interface PageProcess {

@@ -1,5 +1,5 @@
-import type { Rectangle } from 'electron'
 import type { Protocol } from 'devtools-protocol'
+import type { Rectangle } from 'electron'
 import type { Target } from '../chromium'
 import { runningBrowser } from '../runtime'
 import type { ReportState, Surface, WindowLook } from './surface'

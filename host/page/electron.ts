@@ -64,6 +64,15 @@ export function createElectron({ post, onMessage }: Channel) {
       }
       Object.defineProperty(globalThis, name, { value: expose(api), enumerable: true })
     },
+    executeInMainWorld({
+      func,
+      args = [],
+    }: {
+      func: (...args: unknown[]) => unknown
+      args?: unknown[]
+    }) {
+      return expose(func(...args.map(expose)))
+    },
   }
 
   return { ipcRenderer, contextBridge }
@@ -102,5 +111,5 @@ function isPlain(value: unknown): value is object {
 }
 
 function fail(error: unknown): never {
-  throw error instanceof Error ? new Error(error.message) : error
+  throw error instanceof Error ? new Error(error.message) : expose(error)
 }
