@@ -7,7 +7,7 @@ export function plainWord(sense: string) {
         .trim()
     : sense
   return open
-    .replace(/[;,\p{Script=Han}].*/u, '')
+    .replace(/[;,].*/, '')
     .replace(/^ *(to |an? |the )?/i, '')
-    .replace(/(( municipality| sb| sth| one's| etc| or)+| +| ?!| \.{3})$/, '')
+    .replace(/(( sb| sth| one's| etc| or)+| ?!| \.{3})$/, '')
 }

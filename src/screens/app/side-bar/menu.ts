@@ -1,4 +1,3 @@
-import type { GlyphName } from '@/assets/iconfont/glyph-name'
 import { buildEnv } from '@/common/build-env'
 
 export interface SideMenuEntry {
@@ -8,7 +7,8 @@ export interface SideMenuEntry {
   path?: string
   /** A link to another service; the entry opens it. */
   link?: string
-  icon?: GlyphName
+  /** Name of a glyph. */
+  icon?: string
   children?: SideMenuEntry[]
   /** The earphones' battery may show beside the label. */
   headsetStatus?: boolean

@@ -1,6 +1,5 @@
-import { initI18nLocale } from '../locales'
-import { createPage } from '../page'
+import { createApp } from 'vue'
+import '../theme/index.css'
 import Gallery from './Gallery.vue'
 
-await initI18nLocale()
-createPage(Gallery).mount('#app')
+createApp(Gallery).mount('#app')

@@ -1,7 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref, watch } from 'vue'
 import { SUCCESS } from '@/common/platform-frame'
-import { onCollectEvent } from '../../foundation/analytics'
 import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
 import {
   showNetworkError,
@@ -13,6 +12,7 @@ import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { useLangConfigStore } from './lang-config-store'
 import { ENGLISH, useLangSelectionStore } from './lang-selection-store'
+import { reportTranslationEvent } from './report'
 
 const defaultOptions = { sex: 'female', speed: '1.0', preferEnglish: 'American' }
 
@@ -53,16 +53,11 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
 
   function reportSpeech(eventId: string, lang: string) {
     const isSource = eventId === 'originaltext_broadcast'
-    onCollectEvent({
-      mid: 'C001',
-      id: eventId,
-      udmap: {
-        user_id: user.userInfo?.userid,
-        [isSource ? 'original_language' : 'result_language']: lang,
-        broadcast_gender: activeVoiceOptions.value.sex,
-        broadcast_speed: `${voiceOf(lang).speed}`,
-        broadcast_accent: accentOf(activeVoiceOptions.value),
-      },
+    reportTranslationEvent(eventId, {
+      [isSource ? 'original_language' : 'result_language']: lang,
+      broadcast_gender: activeVoiceOptions.value.sex,
+      broadcast_speed: `${voiceOf(lang).speed}`,
+      broadcast_accent: accentOf(activeVoiceOptions.value),
     })
   }
 

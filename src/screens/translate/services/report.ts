@@ -1,0 +1,27 @@
+import { onCollectEvent } from '../../foundation/analytics'
+import type { TextRecordParams } from '../../foundation/api/records'
+import { useUserStore } from '../../foundation/user-store'
+
+const MAX_LENGTH = 1200
+
+/** Tells the collector what the user did with a text translation. */
+export function reportTranslationEvent(id: string, fields: Record<string, unknown> = {}) {
+  const user_id = useUserStore().userInfo?.userid
+  onCollectEvent({ mid: 'C001', id, udmap: { user_id, ...fields } })
+}
+
+/** The fields that describe a translation in the events about it. */
+export function describeTranslation({
+  srcLang,
+  recogLangs,
+  targetLang,
+  srcText,
+  targetText,
+}: Omit<TextRecordParams, 'srcLang'> & { srcLang: string | string[] }) {
+  return {
+    original_language: recogLangs?.[0] ?? [srcLang].flat()[0],
+    target_language: targetLang,
+    translate_content: targetText.slice(0, MAX_LENGTH),
+    src_content: srcText.slice(0, MAX_LENGTH),
+  }
+}
