@@ -10,6 +10,7 @@ const programs = [
   { input: 'src/shell/main.ts', file: 'dist/shell/main.cjs' },
   { input: 'src/shell/bridge/preload.ts', file: 'dist/shell/preload.cjs' },
   { input: 'host/register.ts', file: 'dist/host/register.cjs' },
+  { input: 'host/page/main.ts', file: 'dist/host/page.js', format: 'iife' },
   { input: 'service/main.ts', file: 'dist/service/main.cjs' },
 ]
 
@@ -19,7 +20,7 @@ const settings = process.env.APP_BUILD_ENV
   : {}
 const define = { __BUILD_ENV__: JSON.stringify(settings) }
 
-async function buildProgram({ input, file }) {
+async function buildProgram({ input, file, format = 'cjs' }) {
   const bundle = await rolldown({
     input: at(input),
     platform: 'node',
@@ -28,7 +29,7 @@ async function buildProgram({ input, file }) {
     tsconfig: false,
     transform: { define },
   })
-  await bundle.write({ file: at(file), format: 'cjs', codeSplitting: false, sourcemap: true })
+  await bundle.write({ file: at(file), format, codeSplitting: false, sourcemap: format === 'cjs' })
   await bundle.close()
 }
 

@@ -98,7 +98,11 @@ ${glyphs.map(g => `<glyph glyph-name="${g.name}" unicode="&#x${g.code};" horiz-a
 
 await woff2.init()
 const font = Font.create(svgFont, { type: 'svg' })
-const { head, name, glyf } = font.get()
+const { head, hhea, name, glyf, 'OS/2': metrics } = font.get()
+hhea.lineGap = metrics.sTypoLineGap = 0
+metrics.sTypoAscender = metrics.usWinAscent = EM - DESCENT
+metrics.sTypoDescender = -DESCENT
+metrics.usWinDescent = DESCENT
 head.created = head.modified = Date.UTC(2025, 0) // the same drawings give the same files
 for (const key of ['fontFamily', 'uniqueSubFamily', 'fullName', 'postScriptName'])
   name[key] = 'iconfont'

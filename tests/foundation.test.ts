@@ -121,6 +121,23 @@ it('keeps the login when the service is out of reach at the start, and restores 
   await expect.poll(() => state(page)).toMatchObject({ isLoggedIn: true, session })
 })
 
+it('opens signed out when the service is slow, and signs in when it has answered', async () => {
+  world.control.next(BASE_INFO, { delay: 2000 })
+  const page = await installation.openWindow()
+  await page.clock.install()
+  const { session } = world.control.accounts.signIn(PHONE)
+  const isInitialized = page.evaluate(async session => {
+    localStorage.setItem('morv_user_session', session)
+    await foundation.user.initState()
+    return foundation.user.isInitialized
+  }, session)
+  await expect.poll(() => world.control.requests(BASE_INFO).length).toBe(1)
+  await page.clock.fastForward(5000)
+  expect(await isInitialized).toBe(true)
+  expect(await state(page)).toMatchObject({ isLoggedIn: false })
+  await expect.poll(() => state(page), { timeout: 5000 }).toMatchObject({ isLoggedIn: true })
+})
+
 it('forgets a session that the service refuses', async () => {
   const { page: first } = await startSignedIn()
   await first.close()

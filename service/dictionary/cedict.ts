@@ -19,7 +19,7 @@ export interface ChineseDictionary {
 }
 
 /** Raise it when the tables are made in another way. */
-const TABLES_VERSION = 1
+const TABLES_VERSION = 2
 
 let dictionary: Promise<ChineseDictionary> | undefined
 
@@ -31,13 +31,15 @@ export function chineseDictionary() {
 
 async function loadDictionary(): Promise<ChineseDictionary> {
   const ranks = await wordRanks('chinese')
-  const rarity = (word: string) => Math.log((ranks.get(word) ?? 30_000) + 20)
-  const { chinese, english } = await loadTables(rarity)
+  const rarityOf = (unranked: number) => (word: string) =>
+    Math.log((ranks.get(word) ?? unranked) + 20)
+  const { chinese, english } = await loadTables(rarityOf(30_000))
   return {
     english: word => chinese.find(word)?.[0],
     chinese: phrase => english.find(phrase)?.[0],
     written: (word, script) => chinese.find(word)?.[script === 'simplified' ? 1 : 2],
-    rarity,
+    // Far off, so that a chance neighbourhood of common words is not taken for a rare name.
+    rarity: rarityOf(1_000_000),
   }
 }
 

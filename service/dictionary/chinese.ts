@@ -15,7 +15,7 @@ export async function chineseToEnglish(text: string): Promise<Token[]> {
   const english = (word: string) => everyday(word) ?? dictionary.english(word)
   const isKnown = (word: string) => english(word) !== undefined
   const rarity = (word: string) =>
-    everyday(word) === undefined ? dictionary.rarity(word) : EVERYDAY_RARITY
+    Math.min(dictionary.rarity(word), everyday(word) === undefined ? Infinity : EVERYDAY_RARITY)
   return tokenise(text).flatMap(token => {
     if (!isWord(token)) return token
     return token.text.split(/(\p{Script=Han}+)/u).flatMap((run): Token[] => {
@@ -30,13 +30,27 @@ export async function chineseToEnglish(text: string): Promise<Token[]> {
   })
 }
 
+/** With such a word in it, a phrase is mostly the paraphrase of an idiom. */
+const connecting =
+  /\b(a|an|the|to|of|in|on|at|for|by|with|from|and|or|is|are|be|it|very|what|how|each|other|one|have|do|not|about|all|so|up|out|as)\b/
+
+/** "looking for" stands in the table as "look for". */
+function everydayPhrase(phrase: string) {
+  const [first = '', ...rest] = phrase.split(' ')
+  if (rest.length === 0) return everydayEnglish.get(phrase)
+  return baseForms(first)
+    .map(form => everydayEnglish.get([form, ...rest].join(' ')))
+    .find(found => found !== undefined)
+}
+
 export async function englishToChinese(text: string): Promise<Token[]> {
   const dictionary = await chineseDictionary()
   return replacePhrases(tokenise(writeOut(text)), phrase => {
+    if (/^\p{Script=Han}+$/u.test(phrase)) return phrase
     const plain = phrase.toLowerCase()
-    const everyday = everydayEnglish.get(plain)
+    const everyday = everydayPhrase(plain)
     if (everyday !== undefined) return everyday
-    if (plain.includes(' ')) return dictionary.chinese(plain)
+    if (plain.includes(' ')) return connecting.test(plain) ? undefined : dictionary.chinese(plain)
     return (
       (phrase === plain ? undefined : dictionary.chinese(phrase)) ??
       commonest(plain) ??
@@ -60,6 +74,9 @@ export async function englishToChinese(text: string): Promise<Token[]> {
 const writeOut = (text: string) =>
   text
     .replaceAll('’', "'")
+    .replace(/(\d[\d:]*) ?a\.?m\b\.?/gi, '上午$1点')
+    .replace(/(\d[\d:]*) ?p\.?m\b\.?/gi, '下午$1点')
+    .replace(/:(\d\d)点/g, '点$1分')
     .replace(/\bcan't\b/gi, 'can not')
     .replace(/\bwon't\b/gi, 'will not')
     .replace(/\blet's\b/gi, 'let us')

@@ -26,7 +26,7 @@ export const everydayChinese = table(`
 请问=excuse me, 谢谢=thank you, 谢谢你=thank you, 对不起=sorry, 没关系=never mind, 不客气=you're welcome, 你好=hello
 您好=hello, 早上好=good morning, 晚上好=good evening, 晚安=good night, 想要=want, 怎么样=how, 是不是=whether
 学习=study, 准备=prepare, 重要=important, 结束=end, 帮助=help, 担心=worry, 情况=situation, 家伙=fellow, 还有=and also
-只有=only, 还是=or, 但=but, 好像=seems, 种=kind, 好好=well, 生活=life, 活=live, 说=say, 程序=program, 元=yuan, 产品=product, 将=will, 月=month, 日=day, 时=when, 里面=inside, 得到=get, 关于=about, 份=, 杯=cup, 本=, 辆=, 棵=, 座=
+只有=only, 还是=or, 但=but, 好像=seems, 种=kind, 好好=well, 生活=life, 活=live, 钱=money, 早上=morning, 看书=read, 一部=a, 订=book, 祝=wish, 上海=Shanghai, 说=say, 程序=program, 元=yuan, 产品=product, 将=will, 月=month, 日=day, 时=when, 里面=inside, 得到=get, 关于=about, 份=, 杯=cup, 本=, 辆=, 棵=, 座=
 `)
 
 export const everydayEnglish = table(`
@@ -45,11 +45,13 @@ look=看, look for=找, see=看见, read=读, say=说, get=得到, take=拿, mak
 keep=保持, become=成为, show=显示, write=写, find=找到, call=打电话, search=搜索, travel=旅行, provide=提供, support=支持
 hotel=酒店, click=点击, web=网络, content=内容, message=消息, program=程序, service=服务, business=生意, experience=经验
 small=小, long=长, high=高, free=免费, right=对, left=左, next=下一个, last=最后, few=几个, many=很多, much=很多, more=更多
-never=从不, every=每, each=每个, another=另一个, other=其他, some=一些, any=任何, all=所有, both=两个, better=更好, best=最好
+never=从不, every=每, another=另一个, other=其他, some=一些, any=任何, all=所有, both=两个, better=更好, best=最好
 film=电影, game=游戏, photo=照片, picture=图片, website=网站, file=文件, job=工作, money=钱, question=问题, issue=问题
 tomorrow=明天, yesterday=昨天, tonight=今晚, now=现在, again=再, always=总是, still=还, then=然后, later=以后, soon=很快
 china=中国, capital=首都, life=生活, lives=生活, is not=不是, are not=不是, live=住, change=改变, nice=好, chinese=中文, meeting=会议, building=大楼, a cup of=一杯, cup of=杯, do not=不, can not=不能, will not=不会
-nearest=最近的, minute=分钟, minutes=分钟, must=必须, should=应该, want to=想, going to=要, a lot of=很多, of course=当然, something=某事
+finish=完成, phone=手机, swim=游泳, rain=下雨, broken=坏了, understand=理解, each other=互相, what time=几点, shanghai=上海
+would like to=想, would like=想要, a glass of=一杯, a bowl of=一碗, each=每个, help=帮助, town=城里, serve=提供, move=移动
+sign=签, degrees=度, near=附近, ever=曾经, back=回, customer=客户, team=团队, project=项目, o'clock=点, nearest=最近的, minute=分钟, minutes=分钟, must=必须, should=应该, want to=想, going to=要, a lot of=很多, of course=当然, something=某事
 table=桌子, box=盒子, brown=棕色, fox=狐狸, key=钥匙, field=领域, public=公共, online=在线, account=账户
 january=一月, february=二月, march=三月, june=六月, july=七月, august=八月, september=九月, october=十月, november=十一月, december=十二月
 `)

@@ -16,6 +16,7 @@ describe('word-for-word glosses', () => {
     ['en-US', 'cmn-Hans-CN', "It's a small dog, isn't it?", '它是小狗，不是它？'],
     ['en-US', 'cmn-Hans-CN', 'She bought two books for $4.50.', '她买两书为$4.50。'],
     ['en-US', 'cmn-Hans-CN', 'Dr Xqzvt lives in Beijing', 'Dr Xqzvt生活在北京'],
+    ['en-US', 'cmn-Hans-CN', 'Come at 3:30 pm', '来在下午3点30分'],
     ['en-US', 'cmn-Hant-TW', 'The computer is new.', '電腦是新。'],
     ['fr-FR', 'cmn-Hans-CN', 'Bonjour, je veux un café.', '你好，我要咖啡。'],
     ['ja-JP', 'en-US', '今日は天気がいいです。', 'Today weather good is.'],

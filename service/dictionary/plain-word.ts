@@ -7,7 +7,7 @@ export function plainWord(sense: string) {
         .trim()
     : sense
   return open
-    .replace(/[;,].*/, '')
+    .replace(/[;,\p{Script=Han}].*/u, '')
     .replace(/^ *(to |an? |the )?/i, '')
-    .replace(/(( sb| sth| one's| etc| or)+| ?!| \.{3})$/, '')
+    .replace(/(( municipality| sb| sth| one's| etc| or)+| +| ?!| \.{3})$/, '')
 }

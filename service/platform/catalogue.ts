@@ -24,6 +24,10 @@ export const isLanguage = (code: string) => languages.has(code)
 /** The pair of languages, if the service translates it; `spl` "1" says that the large model does too. */
 export const relationOf = (source: string, target: string) => relations.get(`${source} ${target}`)
 
+/** A language's name in the language of the interface; the code for what the catalogue lacks. */
+export const languageName = (code: string, language: 'zh_CN' | 'en') =>
+  languages.get(code)?.attr[language]?.ln ?? code
+
 export const canSpeak = (code: string) => languages.get(code)?.spt === true
 
 const PATH = '/files/languages.zip'

@@ -13,10 +13,9 @@ export interface Speech {
 
 /** What espeak-ng calls a language where it differs from the code's first part. */
 const voices: Record<string, string> = {
-  zh: 'cmn',
+  zh: 'cmn-latn-pinyin',
   en: 'en-us',
   fr: 'fr-fr',
-  vi: 'vi',
   fil: 'en-us',
 }
 const british = ['lucy', 'david']
@@ -42,14 +41,22 @@ export async function* speak(speech: Speech): AsyncGenerator<Int16Array> {
   )) {
     if (!/[\p{L}\p{N}]/u.test(segment)) continue
     const sentence = { ...speech, text: segment }
-    const spoken = canSpeak ? await synthesise(sentence).catch(() => undefined) : undefined
+    const spoken =
+      canSpeak && isReadable(sentence)
+        ? await synthesise(sentence).catch(() => undefined)
+        : undefined
     yield spoken?.length ? spoken : tones(sentence)
   }
 }
 
+/** Of Japanese, espeak-ng reads the syllables only and calls every other sign by its kind. */
+const isReadable = ({ text, language }: Speech) =>
+  languageOf(language) !== 'ja' || !/\p{Script=Han}/u.test(text)
+
 async function synthesise({ text, language, speed, voice }: Speech) {
   const code = languageOf(language)
-  const name = british.includes(voice) ? 'en-gb' : (voices[code] ?? code)
+  const isCantonese = language.startsWith('yue')
+  const name = british.includes(voice) ? 'en-gb' : isCantonese ? 'yue' : (voices[code] ?? code)
   const variant = male.includes(voice) ? '+m3' : '+f3'
   const rate = `${Math.round(WORDS_PER_MINUTE * speed)}`
   const wave = await run(['-v', name + variant, '-s', rate, '--stdin', '--stdout'], text)

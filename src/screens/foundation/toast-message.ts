@@ -1,3 +1,4 @@
 import 'element-plus/es/components/message/style/css'
+import './toast-message.css'
 
 export { ElMessage } from 'element-plus'

@@ -24,6 +24,9 @@ const DISPLACED = '410101'
 /** Troubles of the service itself, which say nothing about the session. */
 const SERVICE_TROUBLES = new Set(['030001', '999999'])
 
+const LONGEST_START = 5_000
+const wait = (time: number) => new Promise<void>(resolve => setTimeout(resolve, time))
+
 const refusesSession = (error: unknown) =>
   error instanceof AccountServiceError && !SERVICE_TROUBLES.has(error.code)
 
@@ -69,8 +72,9 @@ export const useUserStore = defineStore('userLogin', () => {
     isEnterpriseKnown = false
   }
 
+  /** Settles when the login is restored, or goes on behind: a slow service holds no window up. */
   function initState() {
-    restoring ??= restoreLogin().finally(() => {
+    restoring ??= Promise.race([restoreLogin(), wait(LONGEST_START)]).finally(() => {
       isInitialized.value = true
       restoring = undefined
     })

@@ -1,5 +1,4 @@
 import { isDesktopApp } from '../../foundation/bridge'
-import { type ApiReply, request } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
 
 const PLACEHOLDER = 'LOGIN_TOKEN'
@@ -31,10 +30,8 @@ export async function openOutterLink(url: string) {
 }
 
 async function withLoginToken(url: string) {
+  const { createOutterLoginToken } = await import('../../translate')
   const { code, desc, data } = await createOutterLoginToken()
   if (code !== '000000') throw new Error(desc)
   return url.replace(PLACEHOLDER, () => data)
 }
-
-const createOutterLoginToken = () =>
-  request<ApiReply<string>>({ url: '/business/v1/createLoginToken', method: 'post', data: {} })

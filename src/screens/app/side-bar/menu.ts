@@ -1,3 +1,4 @@
+import type { GlyphName } from '@/assets/iconfont/glyph-name'
 import { buildEnv } from '@/common/build-env'
 
 export interface SideMenuEntry {
@@ -7,8 +8,7 @@ export interface SideMenuEntry {
   path?: string
   /** A link to another service; the entry opens it. */
   link?: string
-  /** Name of a glyph. */
-  icon?: string
+  icon?: GlyphName
   children?: SideMenuEntry[]
   /** The earphones' battery may show beside the label. */
   headsetStatus?: boolean

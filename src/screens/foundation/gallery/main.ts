@@ -1,5 +1,6 @@
-import { createApp } from 'vue'
-import '../theme/index.css'
+import { initI18nLocale } from '../locales'
+import { createPage } from '../page'
 import Gallery from './Gallery.vue'
 
-createApp(Gallery).mount('#app')
+await initI18nLocale()
+createPage(Gallery).mount('#app')

@@ -1,0 +1,243 @@
+import { mkdirSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { App } from 'electron'
+import { appInfo } from './app-info'
+import { HostEvent } from './event'
+import { emitterOf, offered } from './not-offered'
+import { runningBrowser } from './runtime'
+import { InstanceLock } from './single-instance'
+import { simulatedSystem } from './system'
+import { windowEvents, windows } from './window-list'
+
+type PathName = Parameters<App['getPath']>[0]
+
+function configFolder() {
+  if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData/Roaming')
+  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support')
+  return process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config')
+}
+
+class HostApp extends emitterOf('app') {
+  readonly #paths = new Map<string, string>()
+  readonly #switches: string[] = []
+  readonly #lock = new InstanceLock()
+  #quitting = false
+  #ended = false
+  #ready = false
+  #exitCode = 0
+  #whenReady: Promise<void>
+  name = appInfo.name
+  readonly isPackaged = false
+
+  readonly commandLine = offered('app.commandLine', {
+    appendSwitch: (name: string, value?: string) => {
+      this.#switches.push(value === undefined ? `--${name}` : `--${name}=${value}`)
+    },
+    hasSwitch: (name: string) => this.#switchValue(name) !== undefined,
+    getSwitchValue: (name: string) => this.#switchValue(name) ?? '',
+  })
+
+  readonly dock = offered('app.dock', {
+    show: async () => {},
+    hide: () => {},
+    isVisible: () => true,
+    setIcon: () => {},
+    setMenu: () => {},
+    setBadge: () => {},
+    bounce: () => 0,
+  })
+
+  constructor() {
+    super()
+    this.#whenReady = new Promise(resolve => this.once('ready', resolve))
+    windowEvents.on('created', window => {
+      this.emit('browser-window-created', new HostEvent(), window)
+      this.emit('web-contents-created', new HostEvent(), window.webContents)
+    })
+    windowEvents.on('focus', window => this.emit('browser-window-focus', new HostEvent(), window))
+    windowEvents.on('blur', window => this.emit('browser-window-blur', new HostEvent(), window))
+    windowEvents.on('closeCancelled', () => {
+      this.#quitting = false
+    })
+    windowEvents.on('allClosed', () => {
+      if (this.#quitting) this.#finish()
+      else if (this.listenerCount('window-all-closed')) this.emit('window-all-closed')
+      else this.quit()
+    })
+  }
+
+  get switches(): readonly string[] {
+    return this.#switches
+  }
+
+  #switchValue(name: string) {
+    for (const item of [...this.#switches, ...process.argv.slice(1)]) {
+      if (item === `--${name}`) return ''
+      if (item.startsWith(`--${name}=`)) return item.slice(name.length + 3)
+    }
+    return undefined
+  }
+
+  becomeReady() {
+    if (this.#ended) return
+    this.#ready = true
+    this.emit('ready', new HostEvent(), {})
+  }
+
+  isReady() {
+    return this.#ready
+  }
+
+  whenReady() {
+    return this.#whenReady
+  }
+
+  /** Listeners, then windows, then the end; whoever objects keeps the application running. */
+  quit() {
+    if (this.#quitting || this.#ended) return
+    const event = new HostEvent()
+    this.emit('before-quit', event)
+    if (event.defaultPrevented || this.#ended) return
+    this.#quitting = true
+    if (windows.size === 0) {
+      this.#finish()
+      return
+    }
+    for (const window of [...windows]) if (!window.isDestroyed()) window.close()
+  }
+
+  #finish() {
+    const event = new HostEvent()
+    this.emit('will-quit', event)
+    if (event.defaultPrevented) this.#quitting = false
+    else void this.#end(0)
+  }
+
+  exit(code = 0) {
+    for (const window of [...windows]) window.destroy()
+    void this.#end(code)
+  }
+
+  async #end(code: number) {
+    if (this.#ended) return
+    this.#ended = true
+    this.#exitCode = code
+    this.emit('quit', new HostEvent(), code)
+    await Promise.all([runningBrowser()?.close(), this.#lock.release()])
+    process.exit(this.#exitCode)
+  }
+
+  requestSingleInstanceLock() {
+    return this.#lock.acquire(this.getPath('userData'), (argv, folder) => {
+      this.emit('second-instance', new HostEvent(), argv, folder, {})
+    })
+  }
+
+  hasSingleInstanceLock() {
+    return this.#lock.held
+  }
+
+  getName() {
+    return this.name
+  }
+
+  setName(name: string) {
+    this.name = name
+  }
+
+  getVersion() {
+    return appInfo.version
+  }
+
+  getAppPath() {
+    return appInfo.path
+  }
+
+  getPath(name: PathName): string {
+    const known = this.#paths.get(name) ?? this.#defaultPath(name)
+    this.#paths.set(name, known)
+    return known
+  }
+
+  setPath(name: string, path: string) {
+    this.#paths.set(name, path)
+  }
+
+  #defaultPath(name: PathName) {
+    switch (name) {
+      case 'userData':
+      case 'sessionData':
+        return this.#userData()
+      case 'appData':
+        return configFolder()
+      case 'home':
+        return homedir()
+      case 'temp':
+        return tmpdir()
+      case 'exe':
+        return process.execPath
+      case 'logs':
+        return join(this.getPath('userData'), 'logs')
+      case 'downloads':
+        return process.env.APP_DOWNLOADS ?? join(homedir(), 'Downloads')
+      case 'desktop':
+      case 'documents':
+      case 'music':
+      case 'pictures':
+      case 'videos':
+        return join(homedir(), name[0]!.toUpperCase() + name.slice(1))
+      default:
+        throw new Error(`Failed to get '${name}' path`)
+    }
+  }
+
+  #userData() {
+    const asked = this.#switchValue('user-data-dir') || process.env.APP_USER_DATA
+    const folder = asked ?? join(configFolder(), this.name)
+    mkdirSync(folder, { recursive: true })
+    return folder
+  }
+
+  getLocale() {
+    return this.getPreferredSystemLanguages()[0]!
+  }
+
+  getSystemLocale() {
+    return this.getLocale()
+  }
+
+  getPreferredSystemLanguages() {
+    const setting = process.env.LC_ALL || process.env.LC_MESSAGES || process.env.LANG || ''
+    const language = setting.split('.')[0]!.replace('_', '-')
+    return [/^[a-z]{2,3}(-|$)/i.test(language) ? language : 'en-US']
+  }
+
+  focus() {
+    const [first] = windows
+    first?.focus()
+  }
+
+  /** Windows groups task bar entries by this name; other systems ignore it. */
+  setAppUserModelId() {}
+
+  setAboutPanelOptions() {}
+
+  disableHardwareAcceleration() {
+    this.#switches.push('--disable-gpu')
+  }
+
+  getAppMetrics(): Electron.ProcessMetric[] {
+    return []
+  }
+
+  relaunch(): never {
+    throw new Error('not offered by the host layer: app.relaunch')
+  }
+
+  isHidden() {
+    return simulatedSystem() === 'darwin' && [...windows].every(window => !window.isVisible())
+  }
+}
+
+export const app = new HostApp()

@@ -1,0 +1,190 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Duplex } from 'node:stream'
+import { Connection, type Session } from './cdp'
+
+/** Where the pages appear to live; the local service and Chromium both accept it as a secure origin. */
+export const PAGE_ORIGIN = 'https://app.local'
+
+/** Where the hub goes once it has to do what only a page of a secure origin may. */
+export const HUB_PAGE = `${PAGE_ORIGIN}/host-hub`
+
+const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
+
+const binaries: Partial<Record<NodeJS.Platform, string[]>> = {
+  linux: [
+    '/usr/lib/chromium/chromium',
+    '/usr/bin/chromium',
+    '/usr/bin/chromium-browser',
+    '/usr/bin/google-chrome',
+  ],
+  darwin: [
+    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
+    '/Applications/Chromium.app/Contents/MacOS/Chromium',
+    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+  ],
+  win32: [
+    join(process.env.PROGRAMFILES ?? '', 'Google/Chrome/Application/chrome.exe'),
+    join(process.env.LOCALAPPDATA ?? '', 'Google/Chrome/Application/chrome.exe'),
+    join(process.env['PROGRAMFILES(X86)'] ?? '', 'Microsoft/Edge/Application/msedge.exe'),
+  ],
+}
+
+function findBinary() {
+  const candidates = [process.env.CHROMIUM_PATH ?? '', ...(binaries[process.platform] ?? [])]
+  const found = candidates.find(path => path && existsSync(path))
+  if (!found)
+    throw new Error('No Chromium found. Install it, or name its program in CHROMIUM_PATH.')
+  return found
+}
+
+/**
+ * The first window only opens the others: what it opens has neither tabs nor an address bar. It
+ * starts on a data URL, since a page of our own would race with the interception of requests.
+ */
+const HUB_START = 'data:text/html,<title>host</title>'
+
+function flags(profile: string, extra: readonly string[]) {
+  return [
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profile}`,
+    `--app=${HUB_START}`,
+    '--window-size=200,100',
+    '--window-position=0,0',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--password-store=basic',
+    '--use-mock-keychain',
+    '--disable-extensions',
+    '--disable-sync',
+    '--disable-component-update',
+    '--disable-background-networking',
+    '--disable-renderer-backgrounding',
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    '--autoplay-policy=no-user-gesture-required',
+    ...(hasDisplay ? [] : ['--headless', '--screen-info={1600x900}']),
+    // Chromium refuses to run as root with its sandbox.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...extra,
+    ...(process.env.HOST_CHROMIUM_FLAGS?.split(' ').filter(Boolean) ?? []),
+  ]
+}
+
+const permissions = [
+  'clipboardReadWrite',
+  'clipboardSanitizedWrite',
+  'windowManagement',
+  'audioCapture',
+  'videoCapture',
+  'displayCapture',
+  'localNetworkAccess',
+  'localNetwork',
+  'loopbackNetwork',
+  'notifications',
+] as const
+
+export interface Target {
+  id: string
+  session: Session
+}
+
+/** The browser process and the hub page that opens windows in it. */
+export class Chromium {
+  readonly connection: Connection
+  readonly process: ChildProcess
+  readonly exited: Promise<void>
+  readonly hub: Promise<Target>
+  #hubReady: Promise<Session> | undefined
+  /** Windows that were asked for and have not appeared yet, in order. */
+  readonly #expected: ((target: Target) => void)[] = []
+
+  constructor(profile: string, extraFlags: readonly string[]) {
+    this.process = spawn(findBinary(), flags(profile, extraFlags), {
+      stdio: ['ignore', 'ignore', process.env.HOST_DEBUG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+    })
+    this.exited = new Promise(resolve => this.process.once('exit', () => resolve()))
+    this.connection = new Connection(
+      this.process.stdio[3] as Duplex,
+      this.process.stdio[4] as Duplex,
+    )
+    this.hub = new Promise(resolve => this.#expected.push(resolve))
+    this.#attach()
+  }
+
+  get pid() {
+    return this.process.pid
+  }
+
+  /** Opens a window. Its page waits until `Runtime.runIfWaitingForDebugger` is sent. */
+  async open(url: string): Promise<Target> {
+    const hub = await this.hub
+    return new Promise(resolve => {
+      this.#expected.push(resolve)
+      hub.session.post('Runtime.evaluate', {
+        expression: `void open(${JSON.stringify(url)}, '', 'popup,noopener')`,
+        userGesture: true,
+      })
+    })
+  }
+
+  /** Runs code in the hub page, which stands in for what only a page can do, such as the clipboard. */
+  async inHub(expression: string) {
+    this.#hubReady ??= this.#prepareHub()
+    const session = await this.#hubReady
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+      expression,
+      userGesture: true,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description)
+    return result.value as unknown
+  }
+
+  async #prepareHub() {
+    const { session } = await this.hub
+    // Clipboard and displays answer only a focused page of a secure origin.
+    session.post('Emulation.setFocusEmulationEnabled', { enabled: true })
+    await session.send('Page.navigate', { url: HUB_PAGE })
+    return session
+  }
+
+  async close() {
+    this.connection.browser.post('Browser.close')
+    const patience = setTimeout(() => this.process.kill('SIGKILL'), 5000)
+    await this.exited
+    clearTimeout(patience)
+  }
+
+  #attach() {
+    const { browser } = this.connection
+    browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      // Another conversation with the browser itself, such as a test's.
+      if (targetInfo.type === 'browser') return
+      const target = { id: targetInfo.targetId, session: this.connection.session(sessionId) }
+      const expected = targetInfo.type === 'page' ? this.#expected.shift() : undefined
+      if (expected) {
+        expected(target)
+        return
+      }
+      // A browser window that nobody asked for, for example by a shortcut of the browser.
+      if (targetInfo.type === 'page') browser.post('Target.closeTarget', { targetId: target.id })
+      target.session.post('Runtime.runIfWaitingForDebugger')
+    })
+    browser.on('Target.detachedFromTarget', ({ sessionId }) => {
+      this.connection.session(sessionId).dispatch('Target.detachedFromTarget', { sessionId })
+      this.connection.forget(sessionId)
+    })
+    browser.post('Browser.grantPermissions', {
+      origin: PAGE_ORIGIN,
+      permissions: [...permissions] as never,
+    })
+    browser.post('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+    })
+  }
+}

@@ -1,0 +1,53 @@
+import { app } from './app'
+import { openRelay } from './relay'
+import { browser } from './runtime'
+import { opened, underTest } from './test-record'
+import { windows } from './window-list'
+
+/** What a test may ask of the application from outside; `tests/app.ts` sends these. */
+const commands = {
+  endpoint: async () => openRelay((await browser).connection),
+  quit: () => app.quit(),
+  end: () => app.exit(),
+  activate: () => void app.emit('activate', {}, windows.size > 0),
+  opened: () => opened,
+  crash: (url: string) => find(url).webContents.forcefullyCrashRenderer(),
+  close: (url: string) => find(url).close(),
+  windows: () =>
+    [...windows].map(window => ({
+      url: window.webContents.getURL(),
+      bounds: window.getBounds(),
+      visible: window.isVisible(),
+      minimized: window.isMinimized(),
+      maximized: window.isMaximized(),
+      fullScreen: window.isFullScreen(),
+      focused: window.isFocused(),
+    })),
+}
+
+export type Commands = typeof commands
+
+interface Call {
+  call: number
+  command: keyof Commands
+  args: unknown[]
+}
+
+function find(url: string) {
+  const window = [...windows].find(item => item.webContents.getURL().includes(url))
+  if (!window) throw new Error(`No window shows ${url}`)
+  return window
+}
+
+export function acceptCommands() {
+  if (!underTest) return
+  process.on('message', async ({ call, command, args }: Call) => {
+    try {
+      const run = commands[command] as (...args: unknown[]) => unknown
+      process.send!({ call, value: await run(...args) })
+    } catch (error) {
+      process.send!({ call, error: String(error) })
+    }
+  })
+  process.channel?.unref()
+}

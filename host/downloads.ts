@@ -1,0 +1,193 @@
+import { createWriteStream, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { DownloadItem } from 'electron'
+import { toShell } from './addresses'
+import { app } from './app'
+import type { Chromium } from './chromium'
+import { HostEvent } from './event'
+import { mediaType } from './media-types'
+import { emitterOf } from './not-offered'
+import { defaultSession } from './session'
+import { HostWebContents } from './web-contents'
+
+type State = 'progressing' | 'completed' | 'cancelled' | 'interrupted'
+
+interface Description {
+  url: string
+  filename: string
+  mimeType: string
+  disposition: string
+  cancel(): void
+}
+
+/** A file on its way to the disk. */
+class HostDownloadItem extends emitterOf('DownloadItem') {
+  readonly #description: Description
+  #savePath = ''
+  #state: State = 'progressing'
+  #received = 0
+  #total = 0
+
+  constructor(description: Description) {
+    super()
+    this.#description = description
+  }
+
+  getURL() {
+    return toShell(this.#description.url)
+  }
+
+  getFilename() {
+    return this.#description.filename
+  }
+
+  getMimeType() {
+    return this.#description.mimeType
+  }
+
+  getContentDisposition() {
+    return this.#description.disposition
+  }
+
+  /** Without a path of the application's own choice the file goes to the Downloads folder. */
+  getSavePath() {
+    return this.#savePath || join(app.getPath('downloads'), basename(this.getFilename()))
+  }
+
+  setSavePath(path: string) {
+    this.#savePath = path
+  }
+
+  getState() {
+    return this.#state
+  }
+
+  getReceivedBytes() {
+    return this.#received
+  }
+
+  getTotalBytes() {
+    return this.#total
+  }
+
+  cancel() {
+    this.#description.cancel()
+  }
+
+  progress(received: number, total: number) {
+    this.#received = received
+    this.#total = total
+    this.emit('updated', new HostEvent(), 'progressing')
+  }
+
+  finish(state: State) {
+    this.#state = state
+    this.emit('done', new HostEvent(), state)
+  }
+}
+
+type Offered = Exclude<keyof HostDownloadItem & keyof DownloadItem, keyof NodeJS.EventEmitter>
+type Matches = HostDownloadItem extends Pick<DownloadItem, Offered> ? true : never
+true satisfies Matches
+
+/** Tells the application; gives nothing when it doesn't want the file. */
+function announce(description: Description, contents: HostWebContents | undefined) {
+  const item = new HostDownloadItem(description)
+  const event = new HostEvent()
+  defaultSession.emit('will-download', event, item, contents)
+  if (!event.defaultPrevented) return item
+  description.cancel()
+  return undefined
+}
+
+/** Downloads that the browser itself begins. */
+export function watchDownloads({ connection: { browser } }: Chromium) {
+  const items = new Map<string, HostDownloadItem>()
+  // The browser writes under a name of its own; the file gets its real one when it is whole.
+  const folder = join(app.getPath('userData'), 'downloads')
+  browser.post('Browser.setDownloadBehavior', {
+    behavior: 'allowAndName',
+    downloadPath: folder,
+    eventsEnabled: true,
+  })
+
+  browser.on('Browser.downloadWillBegin', ({ guid, url, suggestedFilename, frameId }) => {
+    const description = {
+      url,
+      filename: suggestedFilename,
+      mimeType: mediaType(suggestedFilename),
+      disposition: 'attachment',
+      cancel: () => browser.post('Browser.cancelDownload', { guid }),
+    }
+    const item = announce(description, HostWebContents.fromTarget(frameId))
+    if (item) items.set(guid, item)
+  })
+
+  browser.on('Browser.downloadProgress', ({ guid, state, receivedBytes, totalBytes }) => {
+    const item = items.get(guid)
+    if (!item) return
+    item.progress(receivedBytes, totalBytes)
+    if (state === 'inProgress') return
+    items.delete(guid)
+    item.finish(state === 'completed' ? keep(join(folder, guid), item.getSavePath()) : 'cancelled')
+  })
+}
+
+function keep(file: string, path: string): State {
+  try {
+    mkdirSync(join(path, '..'), { recursive: true })
+    renameSync(file, path)
+    return 'completed'
+  } catch (error) {
+    console.error('A download could not be saved:', error)
+    return 'interrupted'
+  }
+}
+
+/** A download that the application asks for by address. */
+export async function download(url: string, contents: HostWebContents) {
+  const abort = new AbortController()
+  let item: HostDownloadItem | undefined
+  try {
+    const response = await fetch(url, { signal: abort.signal })
+    const disposition = response.headers.get('content-disposition') ?? ''
+    item = announce(
+      {
+        url: response.url,
+        filename: fileName(disposition, response.url),
+        mimeType: response.headers.get('content-type')?.split(';')[0] ?? '',
+        disposition,
+        cancel: () => abort.abort(),
+      },
+      contents,
+    )
+    if (!item || !response.body) return
+    if (!response.ok) throw new Error(`status ${response.status}`)
+    await save(response, item)
+    item.finish('completed')
+  } catch (error) {
+    if (!abort.signal.aborted) console.error(`Download of ${url} failed:`, error)
+    if (item && existsSync(item.getSavePath())) rmSync(item.getSavePath())
+    item?.finish(abort.signal.aborted ? 'cancelled' : 'interrupted')
+  }
+}
+
+async function save(response: Response, item: HostDownloadItem) {
+  const total = Number(response.headers.get('content-length') ?? 0)
+  let received = 0
+  const body = Readable.fromWeb(response.body as never).on('data', (chunk: Uint8Array) => {
+    received += chunk.length
+    item.progress(received, total)
+  })
+  mkdirSync(join(item.getSavePath(), '..'), { recursive: true })
+  await pipeline(body, createWriteStream(item.getSavePath()))
+}
+
+function fileName(disposition: string, url: string) {
+  const [, encoded] = /filename\*=UTF-8''([^;]+)/i.exec(disposition) ?? []
+  if (encoded) return basename(decodeURIComponent(encoded))
+  const [, plain] = /filename="?([^";]+)/i.exec(disposition) ?? []
+  return basename(plain ?? decodeURIComponent(new URL(url).pathname)) || 'download'
+}

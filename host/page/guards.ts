@@ -1,0 +1,70 @@
+import type { Channel } from './messages'
+
+/** Keeps the browser around a page from showing: its shortcuts, its new windows, its file viewer. */
+export function guardPage({ post }: Channel) {
+  const page = globalThis.window
+  page.addEventListener('keydown', keepFromBrowser, true)
+  page.addEventListener('beforeunload', event => event.preventDefault())
+
+  page.open = url => {
+    post(['open', url ? new URL(url, document.baseURI).href : 'about:blank'])
+    return null
+  }
+  page.addEventListener('click', openLink)
+  page.addEventListener('auxclick', openLink)
+
+  function openLink(event: MouseEvent) {
+    const link = event.composedPath().find(node => node instanceof HTMLAnchorElement)
+    if (!link?.href || event.defaultPrevented || event.button === 2) return
+    const elsewhere = link.target && !['_self', '_top', '_parent'].includes(link.target)
+    const modified = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    if (link.download || !(elsewhere || modified)) return
+    event.preventDefault()
+    post(['open', link.href])
+  }
+
+  // The shell sees web addresses by itself; the rest never becomes a request.
+  page.navigation.addEventListener('navigate', event => {
+    const { url, sameDocument } = event.destination
+    if (sameDocument || event.downloadRequest !== null || /^https?:/.test(url)) return
+    if (!event.cancelable) return
+    event.preventDefault()
+    post(['navigate', url])
+  })
+
+  page.addEventListener('dragover', event => {
+    if (!event.defaultPrevented) event.preventDefault()
+  })
+  page.addEventListener('drop', event => {
+    if (event.defaultPrevented || !event.dataTransfer) return
+    event.preventDefault()
+    const address = event.dataTransfer.getData('text/uri-list').split('\n')[0]?.trim()
+    const file = event.dataTransfer.files[0]
+    if (file) post(['navigate', `file:///${encodeURIComponent(file.name)}`])
+    else if (address) post(['navigate', address])
+  })
+}
+
+const browserKeys = new Set([
+  ...['control+t', 'control+n', 'control+w', 'control+p', 'control+s', 'control+o', 'control+u'],
+  ...['control+j', 'control+h', 'control+d', 'control+l', 'control+f', 'control+g', 'control+e'],
+  ...['control+k', 'control+r', 'control+q', 'control+m'],
+  ...['control+=', 'control+-', 'control+0', 'control+f4', 'control+f5', 'control+tab'],
+  ...['control+shift+t', 'control+shift+n', 'control+shift+w', 'control+shift+i'],
+  ...['control+shift+j', 'control+shift+c', 'control+shift+b', 'control+shift+o'],
+  ...['control+shift+r', 'control+shift+m', 'control+shift+a', 'control+shift+delete'],
+  ...['control+shift+g', 'control+shift+p', 'control+shift+q', 'control+shift+tab'],
+  ...['alt+arrowleft', 'alt+arrowright', 'alt+home', 'alt+e', 'alt+f', 'alt+d'],
+  ...['f1', 'f3', 'f5', 'f6', 'f7', 'f10', 'f11', 'f12', 'shift+escape'],
+  ...['browserback', 'browserforward', 'browserrefresh', 'browserhome', 'browsersearch'],
+])
+
+function keepFromBrowser(event: KeyboardEvent) {
+  const keys = [
+    (event.ctrlKey || event.metaKey) && 'control',
+    event.altKey && 'alt',
+    event.shiftKey && 'shift',
+    event.key.toLowerCase(),
+  ]
+  if (browserKeys.has(keys.filter(Boolean).join('+'))) event.preventDefault()
+}

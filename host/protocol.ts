@@ -1,0 +1,69 @@
+import type { Protocol as Wire } from 'devtools-protocol'
+import type { CustomScheme, Protocol } from 'electron'
+import { registerScheme, toShell } from './addresses'
+import { type Chromium, HUB_PAGE, PAGE_ORIGIN } from './chromium'
+import { offered } from './not-offered'
+import { HostWebContents } from './web-contents'
+
+type Handler = (request: Request) => Response | Promise<Response>
+
+const handlers = new Map<string, Handler>()
+
+export const protocol = offered('protocol', {
+  registerSchemesAsPrivileged(schemes: CustomScheme[]) {
+    for (const { scheme } of schemes) registerScheme(scheme)
+  },
+  handle(scheme: string, handler: Handler) {
+    registerScheme(scheme)
+    handlers.set(scheme, handler)
+  },
+  unhandle(scheme: string) {
+    handlers.delete(scheme)
+  },
+  isProtocolHandled: (scheme: string) => handlers.has(scheme),
+}) satisfies Pick<Protocol, 'registerSchemesAsPrivileged' | 'handle' | 'unhandle'>
+
+type Paused = Wire.Fetch.RequestPausedEvent
+
+/** Answers the requests for the application's own pages, and watches where its windows go. */
+export function serveRequests({ connection: { browser } }: Chromium) {
+  browser.on('Fetch.requestPaused', paused => {
+    const { requestId, request, resourceType, frameId } = paused
+    const contents = resourceType === 'Document' ? HostWebContents.fromTarget(frameId) : undefined
+    if (contents && !contents.mayNavigate(toShell(request.url))) {
+      browser.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    } else if (request.url.startsWith(`${PAGE_ORIGIN}/`)) {
+      void answer(paused)
+    } else {
+      browser.post('Fetch.continueRequest', { requestId })
+    }
+  })
+  browser.post('Fetch.enable', {
+    patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: '*', resourceType: 'Document' }],
+  })
+
+  async function answer({ requestId, request }: Paused) {
+    try {
+      const response = await respond(request)
+      const body = Buffer.from(await response.arrayBuffer()).toString('base64')
+      const headers = [...response.headers].map(([name, value]) => ({ name, value }))
+      browser.post('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: response.status,
+        responseHeaders: headers,
+        body,
+      })
+    } catch (error) {
+      console.error(`Failed to serve ${request.url}:`, error)
+      browser.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
+    }
+  }
+}
+
+async function respond({ url, method, headers, postData }: Wire.Network.Request) {
+  if (url === HUB_PAGE) return new Response('', { headers: { 'content-type': 'text/html' } })
+  const address = toShell(url)
+  const handler = handlers.get(address.slice(0, address.indexOf(':')))
+  if (!handler) return new Response('', { status: 404 })
+  return handler(new Request(address, { method, headers, body: postData }))
+}

@@ -1,0 +1,28 @@
+import { join } from 'node:path'
+import { app } from './app'
+import { appInfo } from './app-info'
+import { Chromium } from './chromium'
+import { acceptCommands } from './control'
+import { watchDownloads } from './downloads'
+import { serveRequests } from './protocol'
+import { browserStarted } from './runtime'
+
+/** As in Electron, a mistake in one listener doesn't end the application. */
+process.on('uncaughtException', error => {
+  console.error('A JavaScript error occurred in the main process:', error)
+})
+
+/** Starts the browser; the application's own start-up goes on beside it. */
+export function start() {
+  const chromium = new Chromium(join(app.getPath('userData'), 'chromium'), app.switches)
+  serveRequests(chromium)
+  watchDownloads(chromium)
+  void chromium.connection.browser.send('Browser.getVersion').then(({ product }) => {
+    appInfo.chromium = product.slice(product.indexOf('/') + 1)
+    browserStarted(chromium)
+  })
+  void chromium.exited.then(() => app.exit(1))
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.quit())
+  acceptCommands()
+  app.becomeReady()
+}

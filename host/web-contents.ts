@@ -1,0 +1,361 @@
+import { randomUUID } from 'node:crypto'
+import type {
+  IpcMainEvent,
+  IpcMainInvokeEvent,
+  WebContents,
+  WebPreferences,
+  WindowOpenHandlerResponse,
+} from 'electron'
+import { toBrowser, toShell } from './addresses'
+import { appInfo } from './app-info'
+import type { Session } from './cdp'
+import { createCodec } from './codec'
+import { HostEvent } from './event'
+import { ipcMain } from './ipc'
+import { emitterOf } from './not-offered'
+import { pageCode } from './page-code'
+import { browser, runningBrowser } from './runtime'
+import { simulatedSystem, userAgentOverride } from './system'
+import type { FromPage, ToPage } from './wire'
+
+const codec = createCodec({
+  encode: bytes => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
+  decode: text => Uint8Array.from(Buffer.from(text, 'base64')),
+})
+
+const BLANK = 'about:blank'
+
+const all = new Map<number, HostWebContents>()
+let lastId = 0
+
+type OpenHandler = Parameters<WebContents['setWindowOpenHandler']>[0]
+
+/** The page of one window. */
+export class HostWebContents extends emitterOf('webContents') {
+  readonly id = ++lastId
+  readonly #channel = `host${randomUUID().replaceAll('-', '')}`
+  readonly #preferences: WebPreferences
+  #session: Session | undefined
+  #opened: Promise<void> | undefined
+  #target = ''
+  #url = ''
+  #title = ''
+  #loading = false
+  #destroyed = false
+  #crashed = false
+  /** The script context that hears the shell; none while a document is being replaced. */
+  #context: number | undefined
+  /** A navigation that the shell asked for, which needs nobody's consent. */
+  #ownNavigation = false
+  #leaving = false
+  #openHandler: OpenHandler | undefined
+  #colorScheme: 'system' | 'light' | 'dark' = 'system'
+
+  constructor(preferences: WebPreferences = {}) {
+    super()
+    this.#preferences = preferences
+    all.set(this.id, this)
+  }
+
+  static fromTarget(id: string | undefined) {
+    return [...all.values()].find(contents => contents.#target === id)
+  }
+
+  /** Makes the window's page; later calls find it there already. */
+  open(url = BLANK) {
+    this.#opened ??= this.#attach(url)
+    return this.#opened
+  }
+
+  /** The page went although the application wants to keep it. */
+  reopen() {
+    this.#opened = this.#attach(this.#url)
+  }
+
+  async #attach(url: string) {
+    const chromium = await browser
+    this.#ownNavigation = true
+    const target = await chromium.open(toBrowser(url))
+    this.#target = target.id
+    this.#session = target.session
+    this.#listen(target.session)
+    this.#prepare(target.session)
+    target.session.post('Runtime.runIfWaitingForDebugger')
+    this.emit('attached', target)
+  }
+
+  async closeTarget() {
+    await this.#opened
+    runningBrowser()?.connection.browser.post('Target.closeTarget', { targetId: this.#target })
+  }
+
+  #prepare(session: Session) {
+    const { name, version, chromium, electron } = appInfo
+    session.post('Page.enable')
+    session.post('Runtime.enable')
+    session.post('Page.setLifecycleEventsEnabled', { enabled: true })
+    session.post('Inspector.enable')
+    session.post('Runtime.addBinding', { name: this.#channel })
+    session.post(
+      'Emulation.setUserAgentOverride',
+      userAgentOverride({ name, version, chromium, electron }),
+    )
+    this.setColorScheme(this.#colorScheme)
+    const process = {
+      platform: simulatedSystem(),
+      arch: globalThis.process.arch,
+      argv: ['electron', ...(this.#preferences.additionalArguments ?? [])],
+      versions: { node: globalThis.process.versions.node, chrome: chromium, electron },
+      env: {},
+    }
+    session.post('Page.addScriptToEvaluateOnNewDocument', {
+      source: pageCode({ channel: this.#channel, process }, this.#preferences.preload),
+    })
+  }
+
+  #listen(session: Session) {
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (name !== this.#channel) return
+      this.#receive(codec.decode(payload) as FromPage, executionContextId)
+    })
+    session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      if (frameId !== this.#target) return
+      const sameDocument = navigationType === 'sameDocument'
+      if (!sameDocument) this.#leaving = true
+      this.emit('did-start-navigation', new HostEvent(), toShell(url), sameDocument, true)
+    })
+    session.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (frameId !== this.#target || this.#loading) return
+      this.#loading = true
+      this.emit('did-start-loading')
+    })
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId !== this.#target || !this.#loading) return
+      this.#loading = false
+      this.#leaving = false
+      this.#ownNavigation = false
+      this.emit('did-stop-loading')
+    })
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id !== this.#target) return
+      this.#url = frame.url + (frame.urlFragment ?? '')
+      this.#crashed = false
+      this.emit('did-navigate', new HostEvent(), this.getURL(), 200, 'OK')
+    })
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId !== this.#target) return
+      this.#url = url
+      this.emit('did-navigate-in-page', new HostEvent(), this.getURL(), true)
+    })
+    session.on('Page.domContentEventFired', () => this.emit('dom-ready', new HostEvent()))
+    session.on('Page.loadEventFired', () => this.emit('did-finish-load'))
+    session.on('Page.lifecycleEvent', ({ frameId, name }) => {
+      if (frameId === this.#target && name === 'firstPaint') this.emit('first-paint')
+    })
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return
+      const answer = (accept: boolean) => session.post('Page.handleJavaScriptDialog', { accept })
+      if (this.#leaving || this.#ownNavigation) answer(true)
+      else this.emit('close-asked', answer)
+    })
+    session.on('Inspector.targetCrashed', () => {
+      this.#crashed = true
+      this.#context = undefined
+      this.#loading = false
+      this.emit('render-process-gone', new HostEvent(), { reason: 'crashed', exitCode: 5 })
+    })
+    session.on('Target.detachedFromTarget', () => {
+      this.#session = undefined
+      this.#context = undefined
+      this.emit('target-gone')
+    })
+  }
+
+  #receive(message: FromPage, context: number) {
+    if (message[0] === 'started') {
+      this.#context = context
+      this.#url = message[1]
+      // Chromium asks before it closes a window only if somebody has touched the page.
+      this.#session?.post('Runtime.evaluate', { expression: '0', userGesture: true })
+      return
+    }
+    if (context !== this.#context) return
+    switch (message[0]) {
+      case 'send':
+        return ipcMain.receive(message[1], this.#ipcEvent() as IpcMainEvent, message[2])
+      case 'invoke':
+        return void this.#answer(message[1], message[2], message[3])
+      case 'open':
+        return this.openWindow(toShell(message[1]))
+      case 'navigate':
+        return this.#followAddress(message[1])
+      case 'drag':
+        this.emit('drag', message[1], message[2], message[3])
+    }
+  }
+
+  #ipcEvent() {
+    const url = this.getURL()
+    const origin = /^[^:]+:\/\/[^/]*/.exec(url)?.[0] ?? 'null'
+    const senderFrame = { url, origin, parent: null, top: null as unknown }
+    senderFrame.top = senderFrame
+    return Object.assign(new HostEvent(), {
+      sender: this,
+      senderFrame,
+      frameId: 1,
+      processId: this.id,
+      reply: (channel: string, ...args: unknown[]) => this.send(channel, ...args),
+    }) as unknown
+  }
+
+  async #answer(id: number, channel: string, args: unknown[]) {
+    const context = this.#context
+    let answer: ToPage
+    try {
+      answer = [
+        'done',
+        id,
+        await ipcMain.answer(channel, this.#ipcEvent() as IpcMainInvokeEvent, args),
+      ]
+    } catch (error) {
+      answer = ['failed', id, `Error invoking remote method '${channel}': ${error}`]
+    }
+    if (context === this.#context) this.#post(answer)
+  }
+
+  #post(message: ToPage) {
+    if (this.#context === undefined) return
+    this.#session?.post('Runtime.callFunctionOn', {
+      functionDeclaration: `function (text) { ${this.#channel}(text) }`,
+      executionContextId: this.#context,
+      arguments: [{ value: codec.encode(message) }],
+    })
+  }
+
+  /** Asks whether the page may go elsewhere by itself; answers whether it may. */
+  mayNavigate(url: string) {
+    if (this.#ownNavigation) return true
+    const event = Object.assign(new HostEvent(), { url, isSameDocument: false, isMainFrame: true })
+    this.emit('will-navigate', event, url, false, true)
+    if (event.defaultPrevented) this.#leaving = false
+    return !event.defaultPrevented
+  }
+
+  #followAddress(url: string) {
+    if (this.mayNavigate(url)) void this.loadURL(url).catch(() => {})
+  }
+
+  openWindow(url: string) {
+    const details = {
+      url,
+      frameName: '',
+      features: '',
+      disposition: 'new-window' as const,
+      referrer: { url: '', policy: 'default' as const },
+    }
+    const answer: WindowOpenHandlerResponse = this.#openHandler?.(details) ?? { action: 'allow' }
+    if (answer.action === 'allow') {
+      this.emit('open-window', url, answer.overrideBrowserWindowOptions)
+    }
+  }
+
+  setWindowOpenHandler(handler: OpenHandler) {
+    this.#openHandler = handler
+  }
+
+  send(channel: string, ...args: unknown[]) {
+    if (this.#destroyed) throw new TypeError('Object has been destroyed')
+    this.#post(['event', channel, args])
+  }
+
+  async loadURL(url: string) {
+    if (!this.#opened) {
+      const loaded = this.#whenLoaded(url)
+      await this.open(url)
+      return loaded
+    }
+    await this.#opened
+    const loaded = this.#whenLoaded(url)
+    this.#ownNavigation = true
+    this.#session?.post('Page.navigate', { url: toBrowser(url) })
+    return loaded
+  }
+
+  #whenLoaded(url: string) {
+    return new Promise<void>((resolve, reject) => {
+      this.once('did-stop-loading', () => {
+        if (this.#url.startsWith('chrome-error:'))
+          reject(new Error(`ERR_FAILED (-2) loading '${url}'`))
+        else resolve()
+      })
+    })
+  }
+
+  reload() {
+    this.#ownNavigation = true
+    this.#session?.post('Page.reload')
+  }
+
+  downloadURL(url: string) {
+    this.emit('download', url)
+  }
+
+  async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
+    if (!this.#session) throw new Error('Object has been destroyed')
+    const { result, exceptionDetails } = await this.#session.send('Runtime.evaluate', {
+      expression: code,
+      userGesture,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description)
+    return result.value
+  }
+
+  setColorScheme(scheme: 'system' | 'light' | 'dark') {
+    this.#colorScheme = scheme
+    this.#session?.post('Emulation.setEmulatedMedia', {
+      features: [{ name: 'prefers-color-scheme', value: scheme === 'dark' ? 'dark' : 'light' }],
+    })
+  }
+
+  forcefullyCrashRenderer() {
+    this.#session?.post('Page.crash')
+  }
+
+  getURL() {
+    return toShell(this.#url)
+  }
+
+  getTitle() {
+    return this.#title
+  }
+
+  isLoading() {
+    return this.#loading
+  }
+
+  isCrashed() {
+    return this.#crashed
+  }
+
+  isDestroyed() {
+    return this.#destroyed
+  }
+
+  isFocused() {
+    return false
+  }
+
+  destroy() {
+    if (this.#destroyed) return
+    this.#destroyed = true
+    all.delete(this.id)
+    this.emit('destroyed')
+  }
+}
+
+export const webContents = {
+  getAllWebContents: () => [...all.values()],
+  fromId: (id: number) => all.get(id),
+}

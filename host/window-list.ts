@@ -1,0 +1,14 @@
+import { EventEmitter } from 'node:events'
+import type { HostBrowserWindow } from './browser-window'
+
+/** All windows that exist, oldest first. */
+export const windows = new Set<HostBrowserWindow>()
+
+/** What happens to windows, for those who look after the application as a whole. */
+export const windowEvents = new EventEmitter<{
+  created: [HostBrowserWindow]
+  focus: [HostBrowserWindow]
+  blur: [HostBrowserWindow]
+  closeCancelled: []
+  allClosed: []
+}>()

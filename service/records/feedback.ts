@@ -1,0 +1,49 @@
+import { randomUUID } from 'node:crypto'
+import type { Endpoints } from '../endpoints'
+import { choice, type Fields, filledText, number, optionalText, text, texts } from '../fields'
+import { ok, Refusal } from '../reply'
+
+export interface Feedback {
+  feedbackId: string
+  owner: string
+  fields: Fields
+}
+
+const WITHDRAWN = 0
+const LIKE = 1
+const DISLIKE = 2
+
+/** Ratings of translations; a later call with the same id revises the rating. */
+export function registerFeedback({ business, store }: Endpoints) {
+  const kept = store.keep('feedback', () => ({ feedback: [] as Feedback[] }))
+
+  business('/business/v1/webTextFeedback', ({ fields, owner, account }) => {
+    check(fields, account.userid)
+    const { feedback } = kept.value
+    const known = feedback.find(one => one.owner === owner && one.feedbackId === fields.feedbackId)
+    if (fields.feedbackId && !known) throw new Refusal('408011', 'The feedback is gone')
+    const entry = known ?? { feedbackId: randomUUID().replaceAll('-', ''), owner, fields }
+    entry.fields = fields
+    if (!known) feedback.push(entry)
+    kept.save()
+    return ok({ feedbackId: entry.feedbackId })
+  })
+
+  return () => kept.value.feedback
+}
+
+function check(fields: Fields, userid: string) {
+  if (fields.feedbackId !== null) text(fields, 'feedbackId')
+  choice(fields, 'deviceId', ['default'])
+  choice(fields, 'userId', [userid])
+  choice(fields, 'platform', ['web'])
+  choice(fields, 'industry', ['common'])
+  if (texts(fields, 'srcLang').length !== 1) throw new Refusal('010003', 'srcLang holds one code')
+  if (fields.recogLangs !== null) texts(fields, 'recogLangs')
+  for (const name of ['targetLang', 'srcText', 'targetText']) filledText(fields, name)
+  if (![WITHDRAWN, LIKE, DISLIKE].includes(number(fields, 'feedbackStatus'))) {
+    throw new Refusal('010003', 'feedbackStatus must be 0, 1 or 2')
+  }
+  for (const name of ['feedbackType', 'feedback', 'suggestion']) text(fields, name)
+  for (const name of ['termExplanationResult', 'polishResult']) optionalText(fields, name)
+}

@@ -1,0 +1,30 @@
+import type { Endpoints } from '../endpoints'
+import { registerFeedback } from './feedback'
+import { type RecordContent, RecordLibrary } from './library'
+import { registerLists } from './lists'
+import { registerSettings } from './settings'
+import { registerTextRecords } from './text-records'
+import { registerUpkeep } from './upkeep'
+
+/** Records, favourites, ratings and settings of users. */
+export function records(service: Endpoints) {
+  const library = RecordLibrary.of(service.store)
+  registerTextRecords(service, library)
+  registerLists(service, library)
+  registerUpkeep(service, library)
+  registerSettings(service)
+  const feedback = registerFeedback(service)
+  const ownerOf = (userid: string) => `user-${userid}`
+
+  return {
+    /** Gives a user a record, of text translation unless `scene` says otherwise; returns its id. */
+    add: (userid: string, content: RecordContent, scene = 'text') =>
+      library.add(ownerOf(userid), scene, content).recordId,
+    /** A user's history, the latest first. */
+    history: (userid: string) => library.history(ownerOf(userid)),
+    /** Deletes a record behind the client's back. */
+    delete: (userid: string, recordId: string) => library.delete(ownerOf(userid), [recordId]),
+    /** All ratings that were sent in, as they stand now. */
+    feedback,
+  }
+}

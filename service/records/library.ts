@@ -1,0 +1,137 @@
+import { randomUUID } from 'node:crypto'
+import { Refusal } from '../reply'
+import type { Kept, Store } from '../store'
+
+/** What a record holds besides its place in the library; the fields differ from scene to scene. */
+export interface RecordContent {
+  srcLang: string
+  targetLang: string
+  srcText?: string
+  targetText?: string
+  title?: string
+  desc?: string
+  [more: string]: unknown
+}
+
+export interface LibraryRecord {
+  recordId: string
+  /** The user or the enterprise that it belongs to. */
+  owner: string
+  scene: string
+  /** The kind of client that made it: "Web", "PC", "Android" or "IOS". */
+  platform: string
+  createTime: number
+  updateTime: number
+  favorId?: string
+  favorTime?: number
+  /** Gone from the history; its favourite lives on. */
+  deleted?: boolean
+  content: RecordContent
+}
+
+const GONE = '408011'
+
+const libraries = new WeakMap<Store, RecordLibrary>()
+
+/** The records of all users, from whatever part of the service. */
+export class RecordLibrary {
+  private readonly kept: Kept<{ records: LibraryRecord[] }>
+
+  private constructor(store: Store) {
+    this.kept = store.keep('records', () => ({ records: [] }))
+  }
+
+  static of(store: Store) {
+    const library = libraries.get(store) ?? new RecordLibrary(store)
+    libraries.set(store, library)
+    return library
+  }
+
+  add(
+    owner: string,
+    scene: string,
+    content: RecordContent,
+    { platform = 'Web', createTime = Date.now() } = {},
+  ) {
+    const record: LibraryRecord = {
+      recordId: newId(),
+      owner,
+      scene,
+      platform,
+      createTime,
+      updateTime: createTime,
+      content,
+    }
+    this.kept.value.records.push(record)
+    this.kept.save()
+    return record
+  }
+
+  update(record: LibraryRecord, content: Partial<RecordContent>) {
+    Object.assign(record.content, content)
+    record.updateTime = Date.now()
+    this.kept.save()
+  }
+
+  /** The history of an owner, the latest change first. */
+  history(owner: string) {
+    return this.of(owner)
+      .filter(record => !record.deleted)
+      .sort((one, other) => other.updateTime - one.updateTime)
+  }
+
+  /** The favourites of an owner, the latest first. */
+  favourites(owner: string) {
+    return this.of(owner)
+      .filter(record => record.favorId)
+      .sort((one, other) => (other.favorTime ?? 0) - (one.favorTime ?? 0))
+  }
+
+  find(owner: string, recordId: string) {
+    return found(this.history(owner).find(record => record.recordId === recordId))
+  }
+
+  favour(record: LibraryRecord) {
+    record.favorId ??= newId()
+    record.favorTime ??= Date.now()
+    this.kept.save()
+    return record.favorId
+  }
+
+  /** Takes favourites back; refuses when none of them exists. */
+  unfavour(owner: string, favorIds: readonly string[]) {
+    const records = this.favourites(owner).filter(({ favorId = '' }) => favorIds.includes(favorId))
+    found(records[0])
+    for (const record of records) {
+      delete record.favorId
+      delete record.favorTime
+    }
+    this.clean()
+  }
+
+  /** Deletes from the history; refuses when none of the records exists. */
+  delete(owner: string, recordIds: readonly string[]) {
+    const records = this.history(owner).filter(({ recordId }) => recordIds.includes(recordId))
+    found(records[0])
+    for (const record of records) record.deleted = true
+    this.clean()
+  }
+
+  private of(owner: string) {
+    // The newest come first where times are equal.
+    return this.kept.value.records.filter(record => record.owner === owner).reverse()
+  }
+
+  private clean() {
+    const { value } = this.kept
+    value.records = value.records.filter(record => !record.deleted || record.favorId)
+    this.kept.save()
+  }
+}
+
+export function found(record: LibraryRecord | undefined) {
+  if (!record) throw new Refusal(GONE, 'The record is gone')
+  return record
+}
+
+const newId = () => randomUUID().replaceAll('-', '')

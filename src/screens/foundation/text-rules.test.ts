@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest'
+import { formatDateToSecend, getFileSize } from './format'
+import { getDirectionStyle, isRTL } from './text-direction'
+
+it.each([
+  [0, '0B'],
+  [1023, '1023B'],
+  [1024, '1KB'],
+  [1536, '1.5KB'],
+  [1024 ** 2 - 1, '1024KB'],
+  [1024 ** 2, '1MB'],
+  [5 * 1024 ** 3, '5120MB'],
+])('writes %i bytes as %s', (bytes, text) => {
+  expect(getFileSize(bytes)).toBe(text)
+})
+
+it('writes a local date to the second', () => {
+  expect(formatDateToSecend(new Date(2024, 2, 5, 7, 8, 9).getTime())).toBe('2024-03-05 07:08:09')
+})
+
+it('knows the languages that run from right to left', () => {
+  const rightToLeft = ['ar_SA', ' he-IL ', 'AR-sa', 'ug-CN', 'uyghur-CN', 'kk-CN']
+  const leftToRight = ['kk', 'kk-KZ', 'en-US', 'lang-Auto', '']
+  expect([...rightToLeft, ...leftToRight].filter(isRTL)).toEqual(rightToLeft)
+  expect(getDirectionStyle('fa-IR')).toEqual({ direction: 'rtl', textAlign: 'right' })
+})

@@ -1,0 +1,68 @@
+import { _electron } from 'playwright-core'
+import type { Process, StartOptions } from './host'
+
+/** Runs the application in Electron itself. */
+export async function startInElectron(options: StartOptions): Promise<Process> {
+  const { main, args, env, trustedKey, userData } = options
+  const trust = trustedKey ? [`--ignore-certificate-errors-spki-list=${trustedKey}`] : []
+  const application = await _electron.launch({
+    args: [main, `--user-data-dir=${userData}`, ...trust, ...args],
+    env: { ...(process.env as Record<string, string>), ...env },
+  })
+  const child = application.process()
+  let output = ''
+  for (const stream of [child.stdout!, child.stderr!]) {
+    stream.setEncoding('utf8').on('data', text => {
+      output += text
+    })
+  }
+  // Nothing may really open on the machine that runs the tests.
+  await application.evaluate(({ shell }) => {
+    const opened = { links: [] as string[], paths: [] as string[] }
+    Object.assign(globalThis, { opened })
+    shell.openExternal = async url => void opened.links.push(url)
+    shell.openPath = async path => {
+      opened.paths.push(path)
+      return ''
+    }
+    shell.showItemInFolder = path => void opened.paths.push(path)
+  })
+
+  return {
+    shell: {
+      quit: () => application.evaluate(({ app }) => app.quit()),
+      end: () => application.evaluate(({ app }) => app.exit()),
+      activate: () => application.evaluate(({ app }) => void app.emit('activate', {}, true)),
+      opened: () =>
+        application.evaluate(
+          () => (globalThis as unknown as { opened: { links: string[]; paths: string[] } }).opened,
+        ),
+      windows: () =>
+        application.evaluate(({ BrowserWindow }) =>
+          BrowserWindow.getAllWindows().map(window => ({
+            url: window.webContents.getURL(),
+            bounds: window.getBounds(),
+            visible: window.isVisible(),
+            minimized: window.isMinimized(),
+            maximized: window.isMaximized(),
+            fullScreen: window.isFullScreen(),
+            focused: window.isFocused(),
+          })),
+        ),
+      close: page =>
+        application.evaluate(({ BrowserWindow }, text) => {
+          const windows = BrowserWindow.getAllWindows()
+          windows.find(window => window.webContents.getURL().includes(text))?.close()
+        }, page),
+      crash: page =>
+        application.evaluate(({ webContents }, text) => {
+          const all = webContents.getAllWebContents()
+          all.find(contents => contents.getURL().includes(text))?.forcefullyCrashRenderer()
+        }, page),
+    },
+    pages: () => application.windows(),
+    output: () => output,
+    exited: new Promise(resolve => child.once('exit', resolve)),
+    kill: () => child.kill('SIGKILL'),
+  }
+}

@@ -1,0 +1,48 @@
+import type { Page } from 'playwright-core'
+
+export interface WindowState {
+  url: string
+  bounds: { x: number; y: number; width: number; height: number }
+  visible: boolean
+  minimized: boolean
+  maximized: boolean
+  fullScreen: boolean
+  focused: boolean
+}
+
+/** What tests ask of the application from outside, as the system or the user would. */
+export interface Shell {
+  /** The system's own quit command. */
+  quit(): Promise<void>
+  /** Ends the application without asking its pages. */
+  end(): Promise<void>
+  /** A click on the application's icon in the dock. */
+  activate(): Promise<void>
+  /** Web addresses and files that were handed to other programs. */
+  opened(): Promise<{ links: string[]; paths: string[] }>
+  /** All windows; the hidden ones too. */
+  windows(): Promise<WindowState[]>
+  /** The window manager closes the window whose address contains the text. */
+  close(page: string): Promise<void>
+  /** Ends the process of the page whose address contains the text. */
+  crash(page: string): Promise<void>
+}
+
+export interface StartOptions {
+  /** The main script, or the application's folder. */
+  main: string
+  args: string[]
+  env: Record<string, string>
+  /** Digest of the local service's key, which the pages are to trust. */
+  trustedKey?: string
+  userData: string
+}
+
+/** The application as a running process, whichever host it runs in. */
+export interface Process {
+  shell: Shell
+  pages(): Page[]
+  output(): string
+  exited: Promise<number | null>
+  kill(): void
+}
