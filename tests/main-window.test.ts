@@ -1,0 +1,153 @@
+import type { Page } from 'playwright-core'
+import { afterEach, describe, expect, it } from 'vitest'
+import { type App, launch } from './app'
+
+let app: App
+afterEach(() => app?.close())
+
+async function open() {
+  app = await launch()
+  const page = await app.window('main')
+  await page.getByRole('button', { name: 'Text' }).waitFor()
+  return page
+}
+
+type Stores = Map<string, unknown>
+
+/** A store of the page, as its features reach it. */
+const store = <T>(page: Page, name: string) =>
+  page.evaluateHandle(name => {
+    const root = document.querySelector('#app') as unknown as {
+      __vue_app__: { config: { globalProperties: { $pinia: { _s: Stores } } } }
+    }
+    return root.__vue_app__.config.globalProperties.$pinia._s.get(name) as T
+  }, name)
+
+const path = (page: Page) => new URL(page.url()).hash.slice(1)
+const go = (page: Page, path: string) =>
+  page.evaluate(path => {
+    location.hash = path
+  }, path)
+
+describe('the pages', () => {
+  it('that need a login send signed-out users back, and say why', async () => {
+    const page = await open()
+    await go(page, '/doc-translate')
+    await expect.poll(() => path(page)).toBe('/doc-translate')
+
+    await go(page, '/data-center')
+    await page.getByText('Log in first').waitFor()
+    expect(path(page)).toBe('/text-translate')
+  })
+
+  it('that enterprises may not use are refused to their members', async () => {
+    const page = await open()
+    await signIn(page, '13800000003')
+    await go(page, '/data-center')
+    await expect.poll(() => path(page)).toBe('/data-center')
+
+    await go(page, '/ta-zu')
+    await page.getByText('Tazu is unavailable for enterprise accounts').waitFor()
+    expect(path(page)).toBe('/text-translate')
+    expect(await page.getByRole('button', { name: 'Tazu' }).count()).toBe(0)
+  })
+})
+
+describe('closing', () => {
+  it('asks first while a task is live, and stops it only when the user agrees', async () => {
+    const page = await open()
+    await startTask(page, { hangs: false })
+
+    await page.getByTitle('关闭').click()
+    await page.getByRole('button', { name: 'Cancel' }).click()
+    await page.getByRole('dialog').waitFor({ state: 'hidden' })
+
+    await page.getByTitle('关闭').click()
+    const stopped = page.waitForEvent('console', message => message.text() === 'stopped: appExit')
+    await page.getByRole('button', { name: 'Close' }).click()
+    await stopped
+    expect(await app.exited).toBe(0)
+  })
+
+  it('does not wait for ever for a task that hangs', async () => {
+    const page = await open()
+    await startTask(page, { hangs: true })
+    await page.clock.install()
+    await app.shell.quit()
+    await page.getByRole('button', { name: 'Close' }).click()
+    await page.clock.fastForward(10_000)
+    expect(await app.exited).toBe(0)
+  })
+})
+
+it('folds the side bar when its edge is dragged more than 30 pixels', async () => {
+  const page = await open()
+  const bar = page.getByRole('complementary')
+  const width = async () => (await bar.boundingBox())?.width
+
+  for (const [distance, expected] of [
+    [-30, 200],
+    [-31, 74],
+    [30, 74],
+    [31, 200],
+  ] as const) {
+    const edge = (await width())! - 1
+    await page.mouse.move(edge, 300)
+    await page.mouse.down()
+    await page.mouse.move(edge + distance, 320)
+    await page.mouse.up()
+    await page.waitForTimeout(350)
+    expect(await width()).toBe(expected)
+  }
+})
+
+interface Features {
+  register(feature: { task: { state(): 'active'; stop(reason: string): Promise<void> } }): void
+}
+
+async function startTask(page: Page, options: { hangs: boolean }) {
+  const features = await store<Features>(page, 'features')
+  await features.evaluate((features, { hangs }) => {
+    features.register({
+      task: {
+        state: () => 'active',
+        async stop(reason) {
+          if (hangs) await new Promise(() => {})
+          console.log(`stopped: ${reason}`)
+        },
+      },
+    })
+  }, options)
+}
+
+interface Account {
+  isLoggedIn: boolean
+  getLoginVerifyCode(params: object, callbacks: object): void
+  verifyCodeLogin(params: object, callbacks?: object): void
+  fetchEnterpriseInfoReal(): Promise<unknown>
+  switchAccountType(type?: string): void
+}
+
+/** Signs in, with the enterprise account where there is one. */
+async function signIn(page: Page, phone: string) {
+  const user = await store<Account>(page, 'userLogin')
+  const msgid = await user.evaluate(
+    (user, phone) =>
+      new Promise<string>((resolve, reject) =>
+        user.getLoginVerifyCode(
+          { ccode: '86', phone, expire: 300 },
+          { onSuccess: (reply: { msgid: string }) => resolve(reply.msgid), onError: reject },
+        ),
+      ),
+    phone,
+  )
+  await user.evaluate(
+    async (user, params) => {
+      user.verifyCodeLogin(params)
+      while (!user.isLoggedIn) await new Promise(resolve => setTimeout(resolve, 20))
+      await user.fetchEnterpriseInfoReal()
+      user.switchAccountType()
+    },
+    { phone, msgid, mcode: app.service.accounts.code(phone) },
+  )
+}
