@@ -25,7 +25,10 @@ let dictionary: Promise<ChineseDictionary> | undefined
 
 /** Opens the dictionary at its first use. */
 export function chineseDictionary() {
-  dictionary ??= loadDictionary()
+  dictionary ??= loadDictionary().catch(error => {
+    dictionary = undefined
+    throw error
+  })
   return dictionary
 }
 

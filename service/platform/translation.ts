@@ -28,7 +28,10 @@ export function registerTranslation(platform: Platform) {
   serveRequests(platform, 'textTrans', {
     type: 'its',
     success: 'Success',
-    prepare: () => void chineseDictionary(),
+    prepare() {
+      // What is wrong with the dictionary is told when a text needs it.
+      chineseDictionary().catch(() => {})
+    },
     async *answer({ t, param }, steer) {
       const { source, target, usellm, style } = readParam(param)
       const isAutomatic = source === AUTOMATIC
