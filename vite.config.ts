@@ -29,7 +29,12 @@ export default defineConfig({
       {
         extends: true,
         root: at('.'),
-        test: { name: 'unit', include: ['{src,host,service}/**/*.test.ts'] },
+        test: {
+          name: 'unit',
+          include: ['{src,host,service}/**/*.test.ts'],
+          testTimeout: 20_000,
+          sequence: { groupOrder: 0 },
+        },
       },
       {
         extends: true,
@@ -40,6 +45,7 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3,
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -34,8 +34,11 @@ it.each([
   ['is refused', { ok: false, reason: 'permission-denied' }, true],
   ['runs already', { ok: false, reason: 'already-active' }, false],
   ['fails', new Error('no screen'), true],
-])('brings the hidden window back when a capture that %s leaves nothing else to do so', async (_, result, comesBack) => {
-  shell.start = result
-  await startScreenshotTranslation()
-  expect(shell.calls).toEqual(['hide', 'start', ...(comesBack ? ['close'] : [])])
-})
+])(
+  'brings the hidden window back when a capture that %s leaves nothing else to do so',
+  async (_, result, comesBack) => {
+    shell.start = result
+    await startScreenshotTranslation()
+    expect(shell.calls).toEqual(['hide', 'start', ...(comesBack ? ['close'] : [])])
+  },
+)
