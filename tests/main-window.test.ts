@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
+import { signIn, store } from './page-stores'
 
 let app: App
 afterEach(() => app?.close())
@@ -11,17 +12,6 @@ async function open() {
   await page.getByRole('button', { name: 'Text' }).waitFor()
   return page
 }
-
-type Stores = Map<string, unknown>
-
-/** A store of the page, as its features reach it. */
-const store = <T>(page: Page, name: string) =>
-  page.evaluateHandle(name => {
-    const root = document.querySelector('#app') as unknown as {
-      __vue_app__: { config: { globalProperties: { $pinia: { _s: Stores } } } }
-    }
-    return root.__vue_app__.config.globalProperties.$pinia._s.get(name) as T
-  }, name)
 
 const path = (page: Page) => new URL(page.url()).hash.slice(1)
 const go = (page: Page, path: string) =>
@@ -42,7 +32,7 @@ describe('the pages', () => {
 
   it('that enterprises may not use are refused to their members', async () => {
     const page = await open()
-    await signIn(page, '13800000003')
+    await signIn(app, page, '13800000003')
     await go(page, '/data-center')
     await expect.poll(() => path(page)).toBe('/data-center')
 
@@ -118,36 +108,4 @@ async function startTask(page: Page, options: { hangs: boolean }) {
       },
     })
   }, options)
-}
-
-interface Account {
-  isLoggedIn: boolean
-  getLoginVerifyCode(params: object, callbacks: object): void
-  verifyCodeLogin(params: object, callbacks?: object): void
-  fetchEnterpriseInfoReal(): Promise<unknown>
-  switchAccountType(type?: string): void
-}
-
-/** Signs in, with the enterprise account where there is one. */
-async function signIn(page: Page, phone: string) {
-  const user = await store<Account>(page, 'userLogin')
-  const msgid = await user.evaluate(
-    (user, phone) =>
-      new Promise<string>((resolve, reject) =>
-        user.getLoginVerifyCode(
-          { ccode: '86', phone, expire: 300 },
-          { onSuccess: (reply: { msgid: string }) => resolve(reply.msgid), onError: reject },
-        ),
-      ),
-    phone,
-  )
-  await user.evaluate(
-    async (user, params) => {
-      user.verifyCodeLogin(params)
-      while (!user.isLoggedIn) await new Promise(resolve => setTimeout(resolve, 20))
-      await user.fetchEnterpriseInfoReal()
-      user.switchAccountType()
-    },
-    { phone, msgid, mcode: app.service.accounts.code(phone) },
-  )
 }
