@@ -17,6 +17,8 @@ const stopDisplay = await startDisplay()
 const result = spawnSync(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', ...filters], {
   cwd: root,
   stdio: 'inherit',
+  // The build has set it to "production", which takes away what component tests look at.
+  env: { ...process.env, NODE_ENV: 'test' },
 })
 stopDisplay()
 process.exitCode = result.status ?? 1
