@@ -31,6 +31,8 @@ export default {
       accountPswError: 'Incorrect Account or Password. Enter it again.',
       inValidateLoginWarn: 'Login information expired. Log in again.',
       loginFirst: 'Log in first',
+      showPassword: 'Show password',
+      region: 'Country or region',
       selectAccountType: 'Select Account Type',
       loggedInOtherDevice: 'Logged in on another device',
       loginByVerifyCode: 'Verification Code',

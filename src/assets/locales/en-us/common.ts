@@ -31,6 +31,7 @@ export default {
       unCollect: 'Unbookmark',
       close: 'Close',
       more: 'More',
+      clear: 'Clear',
       expandSideBar: 'Expand the side bar',
       collapseSideBar: 'Collapse the side bar',
       notInThisVersion:

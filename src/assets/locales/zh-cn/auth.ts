@@ -31,6 +31,8 @@ export default {
       accountPswError: '账号或密码错误，请重新输入',
       inValidateLoginWarn: '登录信息失效，请重新登录',
       loginFirst: '请先登录',
+      showPassword: '显示密码',
+      region: '国家或地区',
       selectAccountType: '请选择登录账号',
       loggedInOtherDevice: '已在其它设备登录',
       loginByVerifyCode: '验证码登录',

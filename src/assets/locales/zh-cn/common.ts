@@ -31,6 +31,7 @@ export default {
       unCollect: '取消收藏',
       close: '关闭',
       more: '更多',
+      clear: '清除',
       expandSideBar: '展开侧栏',
       collapseSideBar: '收起侧栏',
       notInThisVersion: '当前版本尚未包含此功能，敬请期待后续更新',
