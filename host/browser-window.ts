@@ -18,7 +18,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   readonly #look: WindowLook
   readonly #state: WindowState
   #title: string
-  #minimumSize: [number, number]
   #destroyed = false
   /** The application has agreed to the end of this window. */
   #closing = false
@@ -27,7 +26,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   constructor(options: BrowserWindowConstructorOptions = {}) {
     super()
     this.#title = options.title ?? ''
-    this.#minimumSize = [options.minWidth ?? 0, options.minHeight ?? 0]
     this.#look = {
       frame: options.frame ?? !options.titleBarStyle?.startsWith('hidden'),
       transparent: options.transparent ?? false,
@@ -37,6 +35,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
       alwaysOnTop: options.alwaysOnTop ?? false,
       ignoreMouse: false,
       opacity: options.opacity ?? 1,
+      minimumSize: [options.minWidth ?? 0, options.minHeight ?? 0],
     }
     this.#state = {
       bounds: this.#firstBounds(options),
@@ -46,8 +45,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
       fullScreen: false,
       focused: false,
     }
-    this.#surface = createSurface(this.#state.bounds, change => this.#update(change))
-    this.#surface.setLook(this.#look)
+    this.#surface = createSurface(this.#state.bounds, this.#look, change => this.#update(change))
     this.webContents = new HostWebContents(options.webPreferences)
     this.#listen()
     windows.add(this)
@@ -75,7 +73,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
 
   #firstBounds({ width = 800, height = 600, x, y }: BrowserWindowConstructorOptions): Rectangle {
     const { workArea } = screen.getPrimaryDisplay()
-    const [minWidth, minHeight] = this.#minimumSize
+    const [minWidth, minHeight] = this.#look.minimumSize
     return {
       x: x ?? Math.round(workArea.x + (workArea.width - width) / 2),
       y: y ?? Math.round(workArea.y + (workArea.height - height) / 2),
@@ -296,7 +294,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   }
 
   setBounds(bounds: Partial<Rectangle>) {
-    const [minWidth, minHeight] = this.#minimumSize
+    const [minWidth, minHeight] = this.#look.minimumSize
     const next = { ...this.getBounds(), ...bounds }
     this.#alive.setBounds({
       x: Math.round(next.x),
@@ -328,12 +326,12 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   }
 
   setMinimumSize(width: number, height: number) {
-    this.#minimumSize = [width, height]
+    this.#restyle({ minimumSize: [width, height] })
     this.setBounds({})
   }
 
   getMinimumSize() {
-    return [...this.#minimumSize]
+    return [...this.#look.minimumSize]
   }
 
   setResizable(resizable: boolean) {

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { Connection, type Session } from './cdp'
+import { nextWindow } from './desktop'
 
 /** Where the pages appear to live; the local service and Chromium both accept it as a secure origin. */
 export const PAGE_ORIGIN = 'https://app.local'
@@ -88,6 +89,8 @@ const permissions = [
 export interface Target {
   id: string
   session: Session
+  /** The window's number on an X server. */
+  window: Promise<number | undefined>
 }
 
 /** The browser process and the hub page that opens windows in it. */
@@ -98,7 +101,7 @@ export class Chromium {
   readonly hub: Promise<Target>
   #hubReady: Promise<Session> | undefined
   /** Windows that were asked for and have not appeared yet, in order. */
-  readonly #expected: ((target: Target) => void)[] = []
+  readonly #expected: ((target: Omit<Target, 'window'>) => void)[] = []
 
   constructor(profile: string, extraFlags: readonly string[]) {
     this.process = spawn(findBinary(), flags(profile, extraFlags), {
@@ -109,24 +112,28 @@ export class Chromium {
       this.process.stdio[3] as Duplex,
       this.process.stdio[4] as Duplex,
     )
-    this.hub = new Promise(resolve => this.#expected.push(resolve))
+    this.hub = this.#next()
     this.#attach()
-  }
-
-  get pid() {
-    return this.process.pid
   }
 
   /** Opens a window. Its page waits until `Runtime.runIfWaitingForDebugger` is sent. */
   async open(url: string): Promise<Target> {
     const hub = await this.hub
-    return new Promise(resolve => {
-      this.#expected.push(resolve)
-      hub.session.post('Runtime.evaluate', {
-        expression: `void open(${JSON.stringify(url)}, '', 'popup,noopener')`,
-        userGesture: true,
-      })
+    const target = this.#next()
+    hub.session.post('Runtime.evaluate', {
+      expression: `void open(${JSON.stringify(url)}, '', 'popup,noopener')`,
+      userGesture: true,
     })
+    return target
+  }
+
+  /** The next window, as the browser and the display each report it. */
+  async #next(): Promise<Target> {
+    const window = nextWindow(this.process.pid!)
+    const target = await new Promise<Omit<Target, 'window'>>(resolve =>
+      this.#expected.push(resolve),
+    )
+    return { ...target, window }
   }
 
   /** Runs code in the hub page, which stands in for what only a page can do, such as the clipboard. */

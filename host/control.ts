@@ -50,4 +50,6 @@ export function acceptCommands() {
     }
   })
   process.channel?.unref()
+  // The test has ended without a word.
+  process.once('disconnect', () => app.exit())
 }

@@ -28,9 +28,9 @@ type Paused = Wire.Fetch.RequestPausedEvent
 /** Answers the requests for the application's own pages, and watches where its windows go. */
 export function serveRequests({ connection: { browser } }: Chromium) {
   browser.on('Fetch.requestPaused', paused => {
-    const { requestId, request, resourceType, frameId } = paused
+    const { requestId, request, resourceType, frameId, redirectedRequestId } = paused
     const contents = resourceType === 'Document' ? HostWebContents.fromTarget(frameId) : undefined
-    if (contents && !contents.mayNavigate(toShell(request.url))) {
+    if (contents && !contents.mayNavigate(request.url, redirectedRequestId !== undefined)) {
       browser.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     } else if (request.url.startsWith(`${PAGE_ORIGIN}/`)) {
       void answer(paused)

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { AddressInfo } from 'node:net'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { Connection, WireMessage } from './cdp'
+import { HostWebContents } from './web-contents'
 
 /** Commands that would change how the application behaves; their sender is told that all went well. */
 const withheld = new Set([
@@ -9,6 +10,9 @@ const withheld = new Set([
   'Emulation.setFocusEmulationEnabled',
   'Browser.setDownloadBehavior',
 ])
+
+/** Commands that take a page elsewhere, which would look like the user's wish to close it. */
+const navigations = new Set(['Page.navigate', 'Page.navigateToHistoryEntry', 'Page.reload'])
 
 /** Lets a test driver speak to the browser, over a port that only it knows the path of. */
 export async function openRelay(connection: Connection) {
@@ -36,6 +40,8 @@ class Client {
   readonly #socket: WebSocket
   readonly #root: string
   readonly #clients: Map<string, Client>
+  /** The page behind each session. */
+  readonly #targets = new Map<string, string>()
 
   constructor(
     connection: Connection,
@@ -55,14 +61,24 @@ class Client {
       this.#send({ id, sessionId, result: {} })
       return
     }
+    if (navigations.has(method!)) {
+      HostWebContents.fromTarget(this.#targets.get(sessionId!))?.expectNavigation()
+    }
     this.#connection.request({ method, params, sessionId: sessionId ?? this.#root }, reply =>
       this.#send({ ...reply, id, sessionId }),
     )
   }
 
   event(message: WireMessage) {
-    const params = message.params as { sessionId?: string; type?: string }
-    if (message.method === 'Target.attachedToTarget') this.#clients.set(params.sessionId!, this)
+    const params = message.params as {
+      sessionId: string
+      targetInfo: { targetId: string }
+      type?: string
+    }
+    if (message.method === 'Target.attachedToTarget') {
+      this.#clients.set(params.sessionId, this)
+      this.#targets.set(params.sessionId, params.targetInfo.targetId)
+    }
     // The layer itself answers whether a window may close.
     if (message.method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') return
     const { sessionId } = message

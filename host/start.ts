@@ -3,6 +3,7 @@ import { app } from './app'
 import { appInfo } from './app-info'
 import { Chromium } from './chromium'
 import { acceptCommands } from './control'
+import { connectDesktop } from './desktop'
 import { watchDownloads } from './downloads'
 import { serveRequests } from './protocol'
 import { browserStarted } from './runtime'
@@ -13,7 +14,7 @@ process.on('uncaughtException', error => {
 })
 
 /** Starts the browser; the application's own start-up goes on beside it. */
-export function start() {
+export async function start() {
   const chromium = new Chromium(join(app.getPath('userData'), 'chromium'), app.switches)
   serveRequests(chromium)
   watchDownloads(chromium)
@@ -24,5 +25,6 @@ export function start() {
   void chromium.exited.then(() => app.exit(1))
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.quit())
   acceptCommands()
+  await connectDesktop()
   app.becomeReady()
 }

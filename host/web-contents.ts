@@ -45,9 +45,8 @@ export class HostWebContents extends emitterOf('webContents') {
   #crashed = false
   /** The script context that hears the shell; none while a document is being replaced. */
   #context: number | undefined
-  /** A navigation that the shell asked for, which needs nobody's consent. */
-  #ownNavigation = false
-  #leaving = false
+  /** Who sends the page elsewhere at the moment; the shell itself needs nobody's consent. */
+  #leaving: 'no' | 'by itself' | 'by the shell' = 'no'
   #openHandler: OpenHandler | undefined
   #colorScheme: 'system' | 'light' | 'dark' = 'system'
 
@@ -74,7 +73,8 @@ export class HostWebContents extends emitterOf('webContents') {
 
   async #attach(url: string) {
     const chromium = await browser
-    this.#ownNavigation = true
+    this.expectNavigation()
+    this.#startLoading()
     const target = await chromium.open(toBrowser(url))
     this.#target = target.id
     this.#session = target.session
@@ -118,28 +118,30 @@ export class HostWebContents extends emitterOf('webContents') {
       if (name !== this.#channel) return
       this.#receive(codec.decode(payload) as FromPage, executionContextId)
     })
+    session.on('Page.frameRequestedNavigation', ({ frameId }) => {
+      if (frameId === this.#target && this.#leaving === 'no') this.#leaving = 'by itself'
+    })
+    session.on('Page.frameClearedScheduledNavigation', ({ frameId }) => {
+      if (frameId === this.#target && this.#leaving === 'by itself') this.#leaving = 'no'
+    })
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
       if (frameId !== this.#target) return
-      const sameDocument = navigationType === 'sameDocument'
-      if (!sameDocument) this.#leaving = true
-      this.emit('did-start-navigation', new HostEvent(), toShell(url), sameDocument, true)
+      this.#tellNavigation('did-start-navigation', url, navigationType === 'sameDocument')
     })
     session.on('Page.frameStartedLoading', ({ frameId }) => {
-      if (frameId !== this.#target || this.#loading) return
-      this.#loading = true
-      this.emit('did-start-loading')
+      if (frameId === this.#target) this.#startLoading()
     })
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId !== this.#target || !this.#loading) return
       this.#loading = false
-      this.#leaving = false
-      this.#ownNavigation = false
+      this.#leaving = 'no'
       this.emit('did-stop-loading')
     })
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== this.#target) return
       this.#url = frame.url + (frame.urlFragment ?? '')
       this.#crashed = false
+      this.#leaving = 'no'
       this.emit('did-navigate', new HostEvent(), this.getURL(), 200, 'OK')
     })
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
@@ -155,7 +157,7 @@ export class HostWebContents extends emitterOf('webContents') {
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return
       const answer = (accept: boolean) => session.post('Page.handleJavaScriptDialog', { accept })
-      if (this.#leaving || this.#ownNavigation) answer(true)
+      if (this.#leaving !== 'no') answer(true)
       else this.emit('close-asked', answer)
     })
     session.on('Inspector.targetCrashed', () => {
@@ -232,12 +234,27 @@ export class HostWebContents extends emitterOf('webContents') {
     })
   }
 
-  /** Asks whether the page may go elsewhere by itself; answers whether it may. */
-  mayNavigate(url: string) {
-    if (this.#ownNavigation) return true
-    const event = Object.assign(new HostEvent(), { url, isSameDocument: false, isMainFrame: true })
-    this.emit('will-navigate', event, url, false, true)
-    if (event.defaultPrevented) this.#leaving = false
+  #startLoading() {
+    if (this.#loading) return
+    this.#loading = true
+    this.emit('did-start-loading')
+  }
+
+  /** The shell, or a test in its place, is about to send the page elsewhere. */
+  expectNavigation() {
+    this.#leaving = 'by the shell'
+  }
+
+  /** Asks whether the page may go elsewhere by itself. */
+  mayNavigate(url: string, redirected = false) {
+    if (this.#leaving === 'by the shell') return true
+    return this.#tellNavigation(redirected ? 'will-redirect' : 'will-navigate', url, false)
+  }
+
+  #tellNavigation(name: string, address: string, isSameDocument: boolean) {
+    const url = toShell(address)
+    const event = Object.assign(new HostEvent(), { url, isSameDocument, isMainFrame: true })
+    this.emit(name, event, url, isSameDocument, true)
     return !event.defaultPrevented
   }
 
@@ -276,7 +293,7 @@ export class HostWebContents extends emitterOf('webContents') {
     }
     await this.#opened
     const loaded = this.#whenLoaded(url)
-    this.#ownNavigation = true
+    this.expectNavigation()
     this.#session?.post('Page.navigate', { url: toBrowser(url) })
     return loaded
   }
@@ -292,7 +309,7 @@ export class HostWebContents extends emitterOf('webContents') {
   }
 
   reload() {
-    this.#ownNavigation = true
+    this.expectNavigation()
     this.#session?.post('Page.reload')
   }
 

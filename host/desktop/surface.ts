@@ -20,6 +20,7 @@ export interface WindowLook {
   alwaysOnTop: boolean
   ignoreMouse: boolean
   opacity: number
+  minimumSize: [width: number, height: number]
 }
 
 /** The window on the screen, as the system at hand can be told and asked about it. */

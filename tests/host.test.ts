@@ -1,0 +1,259 @@
+/** The host layer against the behaviour of Electron that the application relies on. */
+import { join } from 'node:path'
+import type * as Electron from 'electron'
+import type { Page } from 'playwright-core'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { type App, launch } from './app'
+
+type Main = typeof Electron & {
+  /** The window that asks. */
+  window: Electron.BrowserWindow
+  log(...words: unknown[]): void
+  open(name: string, options?: object): Electron.BrowserWindow
+}
+
+declare const host: {
+  process: { platform: string; argv: string[] }
+  invoke(channel: string, ...args: unknown[]): Promise<unknown>
+  send(channel: string, ...args: unknown[]): void
+  on(channel: string, listener: (...args: unknown[]) => void): void
+}
+
+let app: App
+
+async function start(options = {}) {
+  app = await launch({
+    main: join(import.meta.dirname, 'host-app/main.cjs'),
+    service: false,
+    ...options,
+  })
+  return app.window('main')
+}
+
+/** Runs a function in the main process. */
+function inMain<T, A = undefined>(page: Page, run: (main: Main, argument: A) => T, argument?: A) {
+  return page.evaluate(([code, argument]) => host.invoke('run', code, argument), [
+    String(run),
+    argument,
+  ] as const) as Promise<Awaited<T>>
+}
+
+const lines = () => app.output.trim().split('\n')
+const logged = (line: string) => vi.waitFor(() => expect(lines()).toContain(line), 5000)
+
+afterEach(() => app.close())
+
+describe('messages', () => {
+  it('carry what structured data holds, and tell the shell who sends', async () => {
+    const page = await start({ system: 'darwin' })
+    await inMain(page, ({ ipcMain, window, log }) => {
+      ipcMain.handle('echo', (event, ...args) => {
+        window.webContents.send(
+          'before',
+          event.senderFrame?.url,
+          event.sender === window.webContents,
+        )
+        return args
+      })
+      ipcMain.handle('fail', () => {
+        throw new RangeError('too far')
+      })
+      ipcMain.on('note', (_event, text) => log('note', text))
+    })
+    const result = await page.evaluate(async () => {
+      const order: unknown[] = []
+      host.on('before', (...args) => order.push(args))
+      const value = {
+        bytes: new Uint8Array([0, 127, 255]),
+        at: new Date(5),
+        none: undefined,
+        $: [null],
+      }
+      const [back] = (await host.invoke('echo', value)) as (typeof value)[]
+      order.push([
+        back?.bytes instanceof Uint8Array,
+        [...back!.bytes],
+        back!.at.getTime(),
+        'none' in back!,
+        back!.$,
+      ])
+      const failures = [
+        host.invoke('fail'),
+        host.invoke('nobody'),
+        host.invoke('echo', () => {}),
+        host.invoke('echo', new Proxy({}, {})),
+      ]
+      const messages = failures.map(failure => failure.then(String, error => error.message))
+      host.send('note', 'hello')
+      return { order, failures: await Promise.all(messages), process: host.process }
+    })
+    expect(result).toEqual({
+      order: [
+        ['app://suite/main.html#/start', true],
+        [true, [0, 127, 255], 5, true, [null]],
+      ],
+      failures: [
+        "Error invoking remote method 'fail': RangeError: too far",
+        "Error invoking remote method 'nobody': Error: No handler registered for 'nobody'",
+        'An object could not be cloned.',
+        'An object could not be cloned.',
+      ],
+      process: { platform: 'darwin', argv: expect.arrayContaining(['--name=main']) },
+    })
+    await logged('note hello')
+  })
+})
+
+describe('closing', () => {
+  /** What a click on the window manager's close button does. */
+  const closeFromOutside = (page: Page) => page.close({ runBeforeUnload: true })
+
+  async function startKept() {
+    const page = await start()
+    await inMain(page, ({ window, log }) => {
+      window.on('close', event => {
+        if ('agreed' in globalThis) return
+        event.preventDefault()
+        log('kept')
+      })
+    })
+    return page
+  }
+
+  it('is up to the application, also while a page loads, after a reload and after a crash', async () => {
+    const page = await startKept()
+    const kept = () => lines().filter(line => line === 'kept').length
+
+    await closeFromOutside(page)
+    await vi.waitFor(() => expect(kept()).toBe(1))
+    await inMain(page, ({ window }) => window.close())
+    expect(kept()).toBe(2)
+
+    await page.reload()
+    expect(kept()).toBe(2)
+    await closeFromOutside(page)
+    await vi.waitFor(() => expect(kept()).toBe(3))
+
+    void page.reload().catch(() => {})
+    await page.close()
+    await vi.waitFor(() => expect(kept()).toBe(4))
+    const second = await app.window('main')
+    expect(await inMain(second, ({ window }) => window.isVisible())).toBe(true)
+
+    await app.shell.crash('main')
+    await app.shell.close('main')
+    await vi.waitFor(() => expect(kept()).toBe(5))
+    expect(await app.shell.windows()).toHaveLength(1)
+  })
+
+  it('quits in order: listeners, windows, end; and any listener can stop it', async () => {
+    const page = await start()
+    await inMain(page, ({ app, log, open }) => {
+      open('second')
+      let refusals = 0
+      app.on('before-quit', event => {
+        log('second listener')
+        if (refusals++ === 0) event.preventDefault()
+      })
+    })
+    await app.window('second')
+    await app.shell.quit()
+    await app.shell.quit()
+    expect(await app.exited).toBe(0)
+    const steps = lines().filter(line => !/focus|blur/.test(line))
+    expect(steps).toEqual([
+      'before-quit',
+      'second listener',
+      'before-quit',
+      'second listener',
+      'main close',
+      'second close',
+      expect.stringMatching(/closed/),
+      expect.stringMatching(/closed/),
+      'will-quit',
+      'quit',
+    ])
+  })
+
+  it('tells the first instance of a second start, which ends', async () => {
+    await start()
+    const second = await launch({
+      main: join(import.meta.dirname, 'host-app/main.cjs'),
+      service: false,
+      userData: app.userData,
+      args: ['--again'],
+    }).catch(error => error)
+    expect(String(second)).toContain('ended')
+    await logged('second-instance --again')
+    expect(await app.shell.windows()).toHaveLength(1)
+  })
+})
+
+describe('a page', () => {
+  it('leaves the application only by asking', async () => {
+    const page = await start()
+    await page.click('#web')
+    await logged('main will-navigate https://example.com/')
+    await page.click('#new')
+    await logged('main opens https://example.com/new')
+    await page.click('#mail')
+    await logged('main will-navigate mailto:someone@example.com')
+    await page.evaluate(() => void window.open('https://example.com/by-script'))
+    await logged('main opens https://example.com/by-script')
+    await page.evaluate(() => void (location.href = 'https://example.com/location'))
+    await logged('main will-navigate https://example.com/location')
+    expect(page.url()).toBe('https://app.local/main.html#/start')
+    expect(await page.title()).toBe('/main.html')
+  })
+
+  it('never opens a window of the browser by its shortcuts', async () => {
+    const page = await start()
+    for (const key of ['t', 'n', 'w', 'Shift+I', 'Shift+N', 'j', 'h', 'u']) {
+      await page.keyboard.press(`Control+${key}`)
+    }
+    await page.waitForTimeout(500)
+    expect(app.windows()).toHaveLength(1)
+  })
+
+  it('moves its window by a drag region, but not by the buttons in it', async () => {
+    const page = await start()
+    const place = async () => (await app.shell.windows())[0]!.bounds
+    const before = await place()
+    async function drag(from: [number, number]) {
+      await page.mouse.move(...from)
+      await page.mouse.down()
+      // In one step, since this pointer moves along with the window.
+      await page.mouse.move(from[0] + 40, from[1] + 25)
+      await page.mouse.up()
+    }
+    await drag([10, 10])
+    expect(await place()).toEqual(before)
+    await drag([300, 20])
+    await vi.waitFor(async () => {
+      expect(await place()).toEqual({ ...before, x: before.x + 40, y: before.y + 25 })
+    })
+  })
+})
+
+it('names what it lacks', async () => {
+  const page = await start()
+  const messages = await inMain(page, main => {
+    const attempts = [
+      () => main.desktopCapturer.getSources({ types: ['screen'] }),
+      () => main.window.setTouchBar(null),
+      () => main.app.getGPUInfo('basic'),
+    ]
+    return attempts.map(attempt => {
+      try {
+        return attempt()
+      } catch (error) {
+        return String(error)
+      }
+    })
+  })
+  expect(messages).toEqual([
+    'Error: not offered by the host layer: desktopCapturer',
+    'Error: not offered by the host layer: BrowserWindow.setTouchBar',
+    'Error: not offered by the host layer: app.getGPUInfo',
+  ])
+})
