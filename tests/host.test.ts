@@ -200,7 +200,7 @@ describe('a page', () => {
     await logged('main will-navigate mailto:someone@example.com')
     await page.evaluate(() => void window.open('https://example.com/by-script'))
     await logged('main opens https://example.com/by-script')
-    await page.evaluate(() => void (location.href = 'https://example.com/location'))
+    await page.evaluate(() => location.assign('https://example.com/location'))
     await logged('main will-navigate https://example.com/location')
     expect(page.url()).toBe('https://app.local/main.html#/start')
     expect(await page.title()).toBe('/main.html')

@@ -232,12 +232,13 @@ export class XSurface implements Surface {
     this.#writeSizeHints(window)
     const alpha = Math.round(opacity * 0xffffffff)
     client.ChangeProperty(0, window, _NET_WM_WINDOW_OPACITY, CARDINAL, 32, [alpha])
-    const { Set } = shape.Op
-    const { Bounding, Input } = shape.Kind
-    if (opacity === 0) shape.Rectangles(Set, Bounding, window, 0, 0, [])
-    else shape.Mask(Set, Bounding, window, 0, 0, 0)
-    if (ignoreMouse) shape.Rectangles(Set, Input, window, 0, 0, [])
-    else shape.Mask(Set, Input, window, 0, 0, 0)
+    for (const [kind, nothing] of [
+      [shape.Kind.Bounding, opacity === 0],
+      [shape.Kind.Input, ignoreMouse],
+    ] as const) {
+      if (nothing) shape.Rectangles(shape.Op.Set, kind, window, 0, 0, [])
+      else shape.Mask(shape.Op.Set, kind, window, 0, 0, 0)
+    }
   }
 
   #writeSizeHints(window: number) {
