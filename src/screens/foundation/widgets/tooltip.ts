@@ -1,3 +1,4 @@
+import './tooltip.css'
 import type { DirectiveBinding, ObjectDirective } from 'vue'
 
 type Side = 'top' | 'right' | 'bottom'
