@@ -207,3 +207,16 @@ it('speaks before everything has arrived, and stops on the second click', async 
   await speak.click()
   expect(await isPlaying()).toBe(false)
 })
+
+it('turns a like into a dislike with its reasons, for signed-out users too', async () => {
+  const page = await open()
+  await translate(page, '你好')
+  await button(page, 'Like').click()
+  await button(page, 'Dislike').click()
+  await page.getByText('Grammatical Error').click()
+  await button(page, 'Submit Feedback').click()
+  await page.getByText('Submitted. Thank you for your feedback.').waitFor()
+  expect(app.service.records.feedback()).toMatchObject([
+    { fields: { feedbackStatus: 2, feedbackType: 'Grammatical Error', srcText: '你好' } },
+  ])
+})

@@ -9,16 +9,19 @@ export interface Feedback {
   fields: Fields
 }
 
+/** All who rate without an account. */
+const VISITOR = 'visitor'
 const WITHDRAWN = 0
 const LIKE = 1
 const DISLIKE = 2
 
 /** Ratings of translations; a later call with the same id revises the rating. */
-export function registerFeedback({ business, store }: Endpoints) {
+export function registerFeedback({ openBusiness, store }: Endpoints) {
   const kept = store.keep('feedback', () => ({ feedback: [] as Feedback[] }))
 
-  business('/business/v1/webTextFeedback', ({ fields, owner, account }) => {
-    check(fields, account.userid)
+  openBusiness('/business/v1/webTextFeedback', ({ fields, account }) => {
+    check(fields, account?.userid)
+    const owner = account?.userid ?? VISITOR
     const { feedback } = kept.value
     const known = feedback.find(one => one.owner === owner && one.feedbackId === fields.feedbackId)
     if (fields.feedbackId && !known) throw new Refusal('408011', 'The feedback is gone')
@@ -32,10 +35,10 @@ export function registerFeedback({ business, store }: Endpoints) {
   return () => kept.value.feedback
 }
 
-function check(fields: Fields, userid: string) {
+function check(fields: Fields, userid?: string) {
   if (fields.feedbackId !== null) text(fields, 'feedbackId')
   choice(fields, 'deviceId', ['default'])
-  choice(fields, 'userId', [userid])
+  if (optionalText(fields, 'userId') !== userid) throw new Refusal('010003', 'Another userId')
   choice(fields, 'platform', ['web'])
   choice(fields, 'industry', ['common'])
   if (texts(fields, 'srcLang').length !== 1) throw new Refusal('010003', 'srcLang holds one code')
