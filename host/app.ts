@@ -67,6 +67,10 @@ class HostApp extends emitterOf('app') {
     })
   }
 
+  get hasEnded() {
+    return this.#ended
+  }
+
   get switches(): readonly string[] {
     return this.#switches
   }

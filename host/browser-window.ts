@@ -17,7 +17,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   readonly #surface: Surface
   readonly #look: WindowLook
   readonly #state: WindowState
-  #title: string
   #destroyed = false
   /** The application has agreed to the end of this window. */
   #closing = false
@@ -25,7 +24,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
     super()
-    this.#title = options.title ?? ''
     this.#look = {
       frame: options.frame ?? !options.titleBarStyle?.startsWith('hidden'),
       transparent: options.transparent ?? false,
@@ -93,9 +91,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
       void new HostBrowserWindow(options).loadURL(url)
     })
     contents.on('download', (url: string) => void download(url, contents))
-    contents.on('page-title-updated', (_event: HostEvent, title: string) => {
-      this.#title = title
-    })
   }
 
   #update(change: Partial<WindowState>) {
@@ -372,14 +367,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
 
   /** One workspace is all that the layer knows. */
   setVisibleOnAllWorkspaces() {}
-
-  getTitle() {
-    return this.#title
-  }
-
-  setTitle(title: string) {
-    this.#title = title
-  }
 }
 
 /** Checks the methods against Electron's own; the emitter's part is typed too narrowly there. */

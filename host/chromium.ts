@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { Connection, type Session } from './cdp'
@@ -46,6 +46,23 @@ function findBinary() {
  */
 const HUB_START = 'data:text/html,<title>host</title>'
 
+/** The browser keeps its own offers to itself: to save passwords, to translate, to complete forms. */
+const preferences = {
+  autofill: { credit_card_enabled: false, profile_enabled: false },
+  credentials_enable_service: false,
+  credentials_enable_autosignin: false,
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+}
+
+function prepareProfile(profile: string) {
+  const folder = join(profile, 'Default')
+  const file = join(folder, 'Preferences')
+  if (existsSync(file)) return
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(file, JSON.stringify(preferences))
+}
+
 function flags(profile: string, extra: readonly string[]) {
   return [
     '--remote-debugging-pipe',
@@ -55,6 +72,7 @@ function flags(profile: string, extra: readonly string[]) {
     '--window-position=0,0',
     '--no-first-run',
     '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
     '--password-store=basic',
     '--use-mock-keychain',
     '--disable-extensions',
@@ -104,6 +122,7 @@ export class Chromium {
   readonly #expected: ((target: Omit<Target, 'window'>) => void)[] = []
 
   constructor(profile: string, extraFlags: readonly string[]) {
+    prepareProfile(profile)
     this.process = spawn(findBinary(), flags(profile, extraFlags), {
       stdio: ['ignore', 'ignore', process.env.HOST_DEBUG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
     })

@@ -62,6 +62,8 @@ export function serveRequests({ connection: { browser } }: Chromium) {
 
 async function respond({ url, method, headers, postData }: Wire.Network.Request) {
   if (url === HUB_PAGE) return new Response('', { headers: { 'content-type': 'text/html' } })
+  // Browsers ask every site for a picture of their own accord; Electron doesn't.
+  if (url === `${PAGE_ORIGIN}/favicon.ico`) return new Response(null, { status: 204 })
   const address = toShell(url)
   const handler = handlers.get(address.slice(0, address.indexOf(':')))
   if (!handler) return new Response('', { status: 404 })

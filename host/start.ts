@@ -9,13 +9,27 @@ import { serveRequests } from './protocol'
 import { browserStarted } from './runtime'
 
 /** As in Electron, a mistake in one listener doesn't end the application. */
-process.on('uncaughtException', error => {
-  console.error('A JavaScript error occurred in the main process:', error)
-})
+function surviveMistakes() {
+  process.on('uncaughtException', error => {
+    console.error('A JavaScript error occurred in the main process:', error)
+  })
+  process.on('unhandledRejection', reason => console.error('Unhandled rejection:', reason))
+}
+
+function startBrowser() {
+  try {
+    return new Chromium(join(app.getPath('userData'), 'chromium'), app.switches)
+  } catch (error) {
+    console.error((error as Error).message)
+    process.exit(1)
+  }
+}
 
 /** Starts the browser; the application's own start-up goes on beside it. */
 export async function start() {
-  const chromium = new Chromium(join(app.getPath('userData'), 'chromium'), app.switches)
+  if (app.hasEnded) return
+  surviveMistakes()
+  const chromium = startBrowser()
   serveRequests(chromium)
   watchDownloads(chromium)
   void chromium.connection.browser.send('Browser.getVersion').then(({ product }) => {

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { pathToFileURL } from 'node:url'
 import type {
   IpcMainEvent,
   IpcMainInvokeEvent,
@@ -38,8 +39,7 @@ export class HostWebContents extends emitterOf('webContents') {
   #session: Session | undefined
   #opened: Promise<void> | undefined
   #target = ''
-  #url = ''
-  #title = ''
+  #url = BLANK
   #loading = false
   #destroyed = false
   #crashed = false
@@ -68,14 +68,15 @@ export class HostWebContents extends emitterOf('webContents') {
 
   /** The page went although the application wants to keep it. */
   reopen() {
-    this.#opened = this.#attach(this.#url)
+    this.#opened = this.#attach(this.getURL())
   }
 
   async #attach(url: string) {
     const chromium = await browser
     this.expectNavigation()
     this.#startLoading()
-    const target = await chromium.open(toBrowser(url))
+    this.#url = toBrowser(url)
+    const target = await chromium.open(this.#url)
     this.#target = target.id
     this.#session = target.session
     this.#listen(target.session)
@@ -191,6 +192,8 @@ export class HostWebContents extends emitterOf('webContents') {
         return this.openWindow(toShell(message[1]))
       case 'navigate':
         return this.#followAddress(message[1])
+      case 'drop':
+        return void this.#followDroppedFile()
       case 'drag':
         this.emit('drag', message[1], message[2], message[3])
     }
@@ -260,6 +263,14 @@ export class HostWebContents extends emitterOf('webContents') {
 
   #followAddress(url: string) {
     if (this.mayNavigate(url)) void this.loadURL(url).catch(() => {})
+  }
+
+  async #followDroppedFile() {
+    const { result } = await this.#session!.send('Runtime.evaluate', {
+      expression: `${this.#channel}.handed`,
+    })
+    const { path } = await this.#session!.send('DOM.getFileInfo', { objectId: result.objectId! })
+    if (path) this.#followAddress(pathToFileURL(path).href)
   }
 
   openWindow(url: string) {
@@ -344,10 +355,6 @@ export class HostWebContents extends emitterOf('webContents') {
     return toShell(this.#url)
   }
 
-  getTitle() {
-    return this.#title
-  }
-
   isLoading() {
     return this.#loading
   }
@@ -358,10 +365,6 @@ export class HostWebContents extends emitterOf('webContents') {
 
   isDestroyed() {
     return this.#destroyed
-  }
-
-  isFocused() {
-    return false
   }
 
   destroy() {

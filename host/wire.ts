@@ -5,7 +5,7 @@ export type FromPage =
   | ['invoke', number, string, unknown[]]
   | ['open', string]
   | ['navigate', string]
-  | ['drop', number]
+  | ['drop']
   | ['drag', 'start' | 'move' | 'end' | 'double', number, number]
 
 export type ToPage =

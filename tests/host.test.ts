@@ -1,5 +1,7 @@
 /** The host layer against the behaviour of Electron that the application relies on. */
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type * as Electron from 'electron'
 import type { Page } from 'playwright-core'
 import { afterEach, describe, expect, it, vi } from 'vitest'
@@ -189,6 +191,15 @@ describe('closing', () => {
   })
 })
 
+/** What the system does when the user lets go of a file over the window. */
+async function dropFile(page: Page, path: string) {
+  const client = await page.context().newCDPSession(page)
+  const data = { items: [], files: [path], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await client.send('Input.dispatchDragEvent', { type, x: 50, y: 150, data })
+  }
+}
+
 describe('a page', () => {
   it('leaves the application only by asking', async () => {
     const page = await start()
@@ -202,8 +213,27 @@ describe('a page', () => {
     await logged('main opens https://example.com/by-script')
     await page.evaluate(() => location.assign('https://example.com/location'))
     await logged('main will-navigate https://example.com/location')
+    await dropFile(page, join(import.meta.dirname, 'app.ts'))
+    await logged(`main will-navigate ${pathToFileURL(join(import.meta.dirname, 'app.ts'))}`)
     expect(page.url()).toBe('https://app.local/main.html#/start')
     expect(await page.title()).toBe('/main.html')
+  })
+
+  it('saves files, and the application hears of their end', async () => {
+    const page = await start()
+    await inMain(page, ({ session, log }) => {
+      session.defaultSession.on('will-download', (_event, item) => {
+        item.once('done', (_done, state) => log(state, item.getFilename()))
+      })
+    })
+    await page.evaluate(() => {
+      const link = document.createElement('a')
+      link.href = URL.createObjectURL(new Blob(['first line']))
+      link.download = 'notes.txt'
+      link.click()
+    })
+    await logged('completed notes.txt')
+    expect(readFileSync(join(app.downloads, 'notes.txt'), 'utf8')).toBe('first line')
   })
 
   it('never opens a window of the browser by its shortcuts', async () => {
@@ -233,6 +263,56 @@ describe('a page', () => {
       expect(await place()).toEqual({ ...before, x: before.x + 40, y: before.y + 25 })
     })
   })
+})
+
+it('shows, hides and sizes windows, and tells what happens to them', async () => {
+  const page = await start()
+  await inMain(page, ({ open }) => {
+    open('other', {
+      show: false,
+      x: 30,
+      y: 40,
+      width: 64,
+      height: 64,
+      frame: false,
+      resizable: false,
+    })
+  })
+  await app.window('other')
+  const other = async () => (await app.shell.windows()).find(({ url }) => url.includes('other'))!
+  expect(await other()).toMatchObject({ visible: false, focused: false })
+
+  const steer = (...steps: string[]) =>
+    inMain(
+      page,
+      ({ BrowserWindow }, steps) => {
+        const window = BrowserWindow.getAllWindows()[1] as unknown as Record<string, () => void>
+        for (const step of steps) window[step]!()
+      },
+      steps,
+    )
+  await steer('show')
+  await logged('main blur')
+  await logged('other focus')
+  expect(await other()).toMatchObject({
+    visible: true,
+    focused: true,
+    bounds: { x: 30, y: 40, width: 64, height: 64 },
+  })
+  await steer('minimize')
+  await logged('other minimize')
+  await vi.waitFor(async () =>
+    expect(await other()).toMatchObject({ visible: false, focused: false }),
+  )
+  await steer('restore', 'maximize')
+  await vi.waitFor(async () =>
+    expect(await other()).toMatchObject({ minimized: false, maximized: true }),
+  )
+  await steer('hide')
+  await vi.waitFor(async () =>
+    expect(await other()).toMatchObject({ visible: false, focused: false }),
+  )
+  expect(await app.windows()[1]!.evaluate(() => document.visibilityState)).toBe('visible')
 })
 
 it('names what it lacks', async () => {

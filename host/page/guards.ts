@@ -1,10 +1,14 @@
 import type { Channel } from './messages'
 
 /** Keeps the browser around a page from showing: its shortcuts, its new windows, its file viewer. */
-export function guardPage({ post }: Channel) {
+export function guardPage({ post, hand }: Channel) {
   const page = globalThis.window
   page.addEventListener('keydown', keepFromBrowser, true)
   page.addEventListener('beforeunload', event => event.preventDefault())
+  page.addEventListener('contextmenu', event => event.preventDefault())
+  page.addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), {
+    passive: false,
+  })
 
   page.open = url => {
     post(['open', url ? new URL(url, document.baseURI).href : 'about:blank'])
@@ -38,10 +42,12 @@ export function guardPage({ post }: Channel) {
   page.addEventListener('drop', event => {
     if (event.defaultPrevented || !event.dataTransfer) return
     event.preventDefault()
-    const address = event.dataTransfer.getData('text/uri-list').split('\n')[0]?.trim()
-    const file = event.dataTransfer.files[0]
-    if (file) post(['navigate', `file:///${encodeURIComponent(file.name)}`])
-    else if (address) post(['navigate', address])
+    const [address] = event.dataTransfer.getData('text/uri-list').split('\n')
+    const [file] = event.dataTransfer.files
+    if (file) {
+      hand(file)
+      post(['drop'])
+    } else if (address) post(['navigate', address.trim()])
   })
 }
 

@@ -18,6 +18,8 @@ declare global {
 
 export interface Channel {
   post(message: FromPage): void
+  /** Leaves an object where the shell can look at it itself, beyond what messages carry. */
+  hand(value: object): void
   onMessage(listener: (message: ToPage) => void): void
 }
 
@@ -28,12 +30,15 @@ export function openChannel(name: string): Channel | undefined {
   if (!binding) return undefined
   delete scope[name]
   let listener: (message: ToPage) => void = () => {}
-  Object.defineProperty(scope, name, {
-    value: (text: string) => listener(codec.decode(text) as ToPage),
-    enumerable: false,
+  const entrance = Object.assign((text: string) => listener(codec.decode(text) as ToPage), {
+    handed: undefined as object | undefined,
   })
+  Object.defineProperty(scope, name, { value: entrance, enumerable: false })
   return {
     post: message => binding(codec.encode(message)),
+    hand: value => {
+      entrance.handed = value
+    },
     onMessage: next => {
       listener = next
     },
