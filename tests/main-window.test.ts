@@ -9,7 +9,7 @@ afterEach(() => app?.close())
 async function open() {
   app = await launch()
   const page = await app.window('main')
-  await page.getByRole('button', { name: 'Text' }).waitFor()
+  await page.getByRole('button', { name: 'Text', exact: true }).waitFor()
   return page
 }
 
@@ -49,12 +49,12 @@ describe('closing', () => {
     await startTask(page, { hangs: false })
 
     await page.getByTitle('关闭').click()
-    await page.getByRole('button', { name: 'Cancel' }).click()
+    await page.getByRole('button', { name: 'Cancel', exact: true }).click()
     await page.getByRole('dialog').waitFor({ state: 'hidden' })
 
     await page.getByTitle('关闭').click()
     const stopped = page.waitForEvent('console', message => message.text() === 'stopped: appExit')
-    await page.getByRole('button', { name: 'Close' }).click()
+    await page.getByRole('button', { name: 'Confirm Close' }).click()
     await stopped
     expect(await app.exited).toBe(0)
   })
@@ -64,7 +64,7 @@ describe('closing', () => {
     await startTask(page, { hangs: true })
     await page.clock.install()
     await app.shell.quit()
-    await page.getByRole('button', { name: 'Close' }).click()
+    await page.getByRole('button', { name: 'Confirm Close' }).click()
     await page.clock.fastForward(10_000)
     expect(await app.exited).toBe(0)
   })
@@ -72,7 +72,7 @@ describe('closing', () => {
 
 it('folds the side bar when its edge is dragged more than 30 pixels', async () => {
   const page = await open()
-  const bar = page.getByRole('complementary')
+  const bar = page.getByRole('complementary').first()
   const width = async () => (await bar.boundingBox())?.width
 
   for (const [distance, expected] of [

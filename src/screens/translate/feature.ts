@@ -1,10 +1,10 @@
-import localZipUrl from '@/assets/languages/catalogue.zip?url&no-inline'
+import localLangConfigZipV2 from '@/assets/languages/catalogue.zip?url&no-inline'
 import type { Feature } from '../app/features'
 import { configureLangConfig, useLangConfigStore } from './services/lang-config-store'
 
 export default {
   setup() {
-    configureLangConfig({ localZipUrl })
+    configureLangConfig({ localZipUrl: localLangConfigZipV2 })
     void useLangConfigStore().initLangConfig()
   },
 } satisfies Feature

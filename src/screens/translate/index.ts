@@ -1,11 +1,10 @@
-export { default as localLangConfigZipV2 } from '@/assets/languages/catalogue.zip?url&no-inline'
 export type { LangItem, LangRelation, TtsConfig } from './services/catalogue'
 export {
   type BusinessConsult,
   createBusinessConsult,
   createOutterLoginToken,
 } from './services/catalogue-api'
-export { AUTO_LANG, configureLangConfig, useLangConfigStore } from './services/lang-config-store'
+export { AUTO_LANG, useLangConfigStore } from './services/lang-config-store'
 export { useLangSelectionStore } from './services/lang-selection-store'
 export { useTextContentStore } from './services/text-content-store'
 export { useTextTranRecordStore } from './services/text-record-store'
