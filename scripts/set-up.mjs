@@ -1,17 +1,20 @@
 // Brings a fresh machine to the point where the application can be built, started and tested.
 import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
 const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
-const installed = join(root, 'node_modules', '.installed')
+const modules = join(root, 'node_modules')
+const installed = join(modules, '.installed')
 
 /** Installs the locked packages when they are missing or belong to another lock file. */
 export function installPackages() {
+  // A linked folder belongs to another checkout, and an installation here would empty it there.
+  if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return
   const lock = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
