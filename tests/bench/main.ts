@@ -1,4 +1,5 @@
 import { measure } from './figure'
 import { bridge, start } from './shell'
+import { firstWord } from './translation'
 
-for (const figure of [start, bridge]) await measure(figure)
+for (const figure of [start, bridge, firstWord]) await measure(figure)

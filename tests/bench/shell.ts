@@ -4,7 +4,7 @@ import { startService } from '../../service/server'
 import { type LaunchOptions, launch } from '../app'
 import type { Figure } from './figure'
 
-const blank = { main: join(import.meta.dirname, 'blank.cjs'), service: false } as const
+export const blank = { main: join(import.meta.dirname, 'blank.cjs'), service: false } as const
 
 /** Milliseconds from the start of the process to the first frame that shows something. */
 async function firstFrame(page: string, options: LaunchOptions) {
