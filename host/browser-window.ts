@@ -44,7 +44,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
       focused: false,
     }
     this.#surface = createSurface(this.#state.bounds, this.#look, change => this.#update(change))
-    this.webContents = new HostWebContents(options.webPreferences)
+    this.webContents = new HostWebContents(options.webPreferences, options.transparent)
     this.#listen()
     windows.add(this)
     windowEvents.emit('created', this)
@@ -83,6 +83,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   #listen() {
     const contents = this.webContents
     contents.on('attached', (target: Target) => void this.#surface.attach(target))
+    contents.on('repainted', () => void this.#surface.reshape().catch(() => {}))
     contents.once('first-paint', () => this.emit('ready-to-show'))
     contents.on('close-asked', (answer: (close: boolean) => void) => answer(this.#mayClose()))
     contents.on('target-gone', () => this.#lostTarget())

@@ -36,6 +36,7 @@ export class HostWebContents extends emitterOf('webContents') {
   readonly id = ++lastId
   readonly #channel = `host${randomUUID().replaceAll('-', '')}`
   readonly #preferences: WebPreferences
+  readonly #transparent: boolean
   #session: Session | undefined
   #opened: Promise<void> | undefined
   #target = ''
@@ -50,8 +51,9 @@ export class HostWebContents extends emitterOf('webContents') {
   #openHandler: OpenHandler | undefined
   #colorScheme: 'system' | 'light' | 'dark' = 'system'
 
-  constructor(preferences: WebPreferences = {}) {
+  constructor(preferences: WebPreferences = {}, transparent = false) {
     super()
+    this.#transparent = transparent
     this.#preferences = preferences
     all.set(this.id, this)
   }
@@ -102,6 +104,10 @@ export class HostWebContents extends emitterOf('webContents') {
       userAgentOverride({ name, version, chromium, electron }),
     )
     this.setColorScheme(this.#colorScheme)
+    if (this.#transparent) {
+      const color = { r: 0, g: 0, b: 0, a: 0 }
+      session.post('Emulation.setDefaultBackgroundColorOverride', { color })
+    }
     const process = {
       platform: simulatedSystem(),
       arch: globalThis.process.arch,
@@ -110,7 +116,10 @@ export class HostWebContents extends emitterOf('webContents') {
       env: {},
     }
     session.post('Page.addScriptToEvaluateOnNewDocument', {
-      source: pageCode({ channel: this.#channel, process }, this.#preferences.preload),
+      source: pageCode(
+        { channel: this.#channel, transparent: this.#transparent, process },
+        this.#preferences.preload,
+      ),
     })
   }
 
@@ -194,6 +203,8 @@ export class HostWebContents extends emitterOf('webContents') {
         return this.#followAddress(message[1])
       case 'drop':
         return void this.#followDroppedFile()
+      case 'repainted':
+        return void this.emit('repainted')
       case 'drag':
         this.emit('drag', message[1], message[2], message[3])
     }

@@ -6,6 +6,7 @@ export type FromPage =
   | ['open', string]
   | ['navigate', string]
   | ['drop']
+  | ['repainted']
   | ['drag', 'start' | 'move' | 'end' | 'double', number, number]
 
 export type ToPage =
@@ -22,5 +23,6 @@ export interface PageProcess {
 
 export interface PageOptions {
   channel: string
+  transparent: boolean
   process: PageProcess
 }

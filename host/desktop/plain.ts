@@ -85,6 +85,8 @@ export class PlainSurface implements Surface {
 
   setLook(_look: WindowLook) {}
 
+  async reshape() {}
+
   #change(state: Protocol.Browser.WindowState) {
     if (state === this.#state) return
     this.#before = this.#state === 'maximized' ? 'maximized' : 'normal'

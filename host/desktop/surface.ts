@@ -39,6 +39,8 @@ export interface Surface {
   /** Back from minimised, else from maximised. */
   restore(): void
   setLook(look: WindowLook): void
+  /** The page of a transparent window looks different now. */
+  reshape(): Promise<void>
 }
 
 export type ReportState = (change: Partial<WindowState>) => void

@@ -1,5 +1,7 @@
 import type { Rectangle } from 'electron'
+import type { Session } from '../cdp'
 import type { Target } from '../chromium'
+import { type Area, visibleAreas } from './shape'
 import type { ReportState, Surface, WindowLook, WindowState } from './surface'
 import { type AtomName, ask, OFF_SCREEN, type XDisplay } from './x-display'
 import type { XEvent } from './x11-types'
@@ -16,6 +18,9 @@ const ICONIC = 3
 const STATIC_GRAVITY = 10
 const REMOVE = 0
 const ADD = 1
+
+/** In pixels: a window of this size that its page fills once is not measured again. */
+const LARGE = 400_000
 
 /** How long the window manager's news of an earlier state may still arrive after a request. */
 const SETTLING = 400
@@ -44,6 +49,10 @@ export class XSurface implements Surface {
   #bounds: Rectangle
   #look: WindowLook
   #window: number | undefined
+  #session: Session | undefined
+  /** What a transparent page paints; nothing while it paints all of its window. */
+  #areas: Area[] | undefined
+  #outline: 'unknown' | 'measuring' | 'shaped' | 'filled' = 'unknown'
   #shown: 'no' | 'active' | 'inactive' = 'no'
   #settledAt = 0
   #reading: NodeJS.Timeout | undefined
@@ -55,9 +64,10 @@ export class XSurface implements Surface {
     this.#report = report
   }
 
-  async attach({ window }: Target) {
+  async attach({ window, session }: Target) {
     const id = await window
     if (id === undefined) return
+    this.#session = session
     this.#window = id
     this.#display.watch(id, {
       onEvent: event => this.#receive(event),
@@ -222,8 +232,8 @@ export class XSurface implements Surface {
   }
 
   #writeLook(window: number) {
-    const { client, atoms, shape } = this.#display
-    const { frame, focusable, opacity, ignoreMouse } = this.#look
+    const { client, atoms } = this.#display
+    const { frame, focusable, opacity } = this.#look
     const { _MOTIF_WM_HINTS, _NET_WM_WINDOW_OPACITY } = atoms
     const decorations = [2, 0, frame ? 1 : 0, 0, 0]
     client.ChangeProperty(0, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, decorations)
@@ -232,12 +242,37 @@ export class XSurface implements Surface {
     this.#writeSizeHints(window)
     const alpha = Math.round(opacity * 0xffffffff)
     client.ChangeProperty(0, window, _NET_WM_WINDOW_OPACITY, CARDINAL, 32, [alpha])
-    for (const [kind, nothing] of [
-      [shape.Kind.Bounding, opacity === 0],
-      [shape.Kind.Input, ignoreMouse],
+    this.#writeShape(window)
+  }
+
+  /** Windows can't be translucent here, but they need not be rectangles. */
+  async reshape() {
+    const { width, height } = this.#bounds
+    if (this.#outline === 'filled' && width * height > LARGE) return
+    if (this.#outline === 'measuring') return
+    this.#outline = 'measuring'
+    try {
+      const picture = await this.#session!.send('Page.captureScreenshot', {
+        optimizeForSpeed: true,
+      })
+      this.#areas = visibleAreas(Buffer.from(picture.data, 'base64'))
+    } finally {
+      this.#outline = this.#areas ? 'shaped' : 'filled'
+    }
+    if (this.#window !== undefined && this.#shown !== 'no') this.#writeShape(this.#window)
+  }
+
+  #writeShape(window: number) {
+    const { Mask, Rectangles, Kind, Op } = this.#display.shape
+    const { opacity, ignoreMouse } = this.#look
+    const seen = opacity === 0 ? [] : this.#areas
+    const touched = ignoreMouse ? [] : undefined
+    for (const [kind, areas] of [
+      [Kind.Bounding, seen],
+      [Kind.Input, touched],
     ] as const) {
-      if (nothing) shape.Rectangles(shape.Op.Set, kind, window, 0, 0, [])
-      else shape.Mask(shape.Op.Set, kind, window, 0, 0, 0)
+      if (areas) Rectangles(Op.Set, kind, window, 0, 0, areas)
+      else Mask(Op.Set, kind, window, 0, 0, 0)
     }
   }
 

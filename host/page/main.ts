@@ -3,6 +3,7 @@ import { moveByDragRegions } from './drag'
 import { createElectron } from './electron'
 import { guardPage } from './guards'
 import { type Channel, openChannel } from './messages'
+import { tellRepaints } from './repaints'
 
 /** The shell puts this script, its options and the preload script together, before a page's own code. */
 declare const hostOptions: PageOptions
@@ -22,6 +23,7 @@ function start(channel: Channel) {
   channel.post(['started', location.href])
   guardPage(channel)
   moveByDragRegions(channel)
+  if (hostOptions.transparent) tellRepaints(channel)
   const electron = createElectron(channel)
   const process = { type: 'renderer', ...hostOptions.process }
   const module = { exports: {} }
