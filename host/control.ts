@@ -1,7 +1,12 @@
 import { app } from './app'
+import { answers } from './dialog'
+import { pressShortcut } from './global-shortcut'
+import { powerMonitor } from './power-monitor'
 import { openRelay } from './relay'
 import { browser } from './runtime'
+import { setSystemDark } from './system-preferences'
 import { opened, underTest } from './test-record'
+import { openTrays } from './tray'
 import { windows } from './window-list'
 
 /** What a test may ask of the application from outside; `tests/app.ts` sends these. */
@@ -13,6 +18,12 @@ const commands = {
   opened: () => opened,
   crash: (url: string) => find(url).webContents.forcefullyCrashRenderer(),
   close: (url: string) => find(url).close(),
+  answer: (answer: number | string[] | null) => void answers.push(answer),
+  press: pressShortcut,
+  trays: () => openTrays().map(tray => tray.describe()),
+  chooseInTray: (label: string) => openTrays().at(-1)?.choose(label),
+  dark: setSystemDark,
+  power: (event: 'suspend' | 'resume') => void powerMonitor.emit(event),
   windows: () =>
     [...windows].map(window => ({
       url: window.webContents.getURL(),

@@ -1,7 +1,11 @@
 import { app } from './app'
 import { HostBrowserWindow } from './browser-window'
 import { ClipboardItem, clipboard } from './clipboard'
+import { dialog } from './dialog'
+import { globalShortcut } from './global-shortcut'
 import { ipcMain } from './ipc'
+import { Menu, MenuItem } from './menu'
+import { nativeImage } from './native-image'
 import { nativeTheme } from './native-theme'
 import { net } from './net'
 import { offered } from './not-offered'
@@ -10,6 +14,8 @@ import { protocol } from './protocol'
 import { screen } from './screen'
 import { session } from './session'
 import { shell } from './shell'
+import { systemPreferences } from './system-preferences'
+import { Tray } from './tray'
 import { webContents } from './web-contents'
 
 /** What `require('electron')` gives to the application. */
@@ -18,7 +24,12 @@ export const electron = offered('', {
   BrowserWindow: HostBrowserWindow,
   ClipboardItem,
   clipboard,
+  dialog,
+  globalShortcut,
   ipcMain,
+  Menu,
+  MenuItem,
+  nativeImage,
   nativeTheme,
   net,
   powerMonitor,
@@ -26,5 +37,7 @@ export const electron = offered('', {
   screen,
   session,
   shell,
+  systemPreferences,
+  Tray,
   webContents,
 })

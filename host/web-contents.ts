@@ -49,7 +49,7 @@ export class HostWebContents extends emitterOf('webContents') {
   /** Who sends the page elsewhere at the moment; the shell itself needs nobody's consent. */
   #leaving: 'no' | 'by itself' | 'by the shell' = 'no'
   #openHandler: OpenHandler | undefined
-  #colorScheme: 'system' | 'light' | 'dark' = 'system'
+  #dark = false
 
   constructor(preferences: WebPreferences = {}, transparent = false) {
     super()
@@ -103,7 +103,7 @@ export class HostWebContents extends emitterOf('webContents') {
       'Emulation.setUserAgentOverride',
       userAgentOverride({ name, version, chromium, electron }),
     )
-    this.setColorScheme(this.#colorScheme)
+    this.setDark(this.#dark)
     if (this.#transparent) {
       const color = { r: 0, g: 0, b: 0, a: 0 }
       session.post('Emulation.setDefaultBackgroundColorOverride', { color })
@@ -351,10 +351,10 @@ export class HostWebContents extends emitterOf('webContents') {
     return result.value
   }
 
-  setColorScheme(scheme: 'system' | 'light' | 'dark') {
-    this.#colorScheme = scheme
+  setDark(dark: boolean) {
+    this.#dark = dark
     this.#session?.post('Emulation.setEmulatedMedia', {
-      features: [{ name: 'prefers-color-scheme', value: scheme === 'dark' ? 'dark' : 'light' }],
+      features: [{ name: 'prefers-color-scheme', value: dark ? 'dark' : 'light' }],
     })
   }
 

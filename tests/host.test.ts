@@ -315,6 +315,32 @@ it('shows, hides and sizes windows, and tells what happens to them', async () =>
   expect(await app.windows()[1]!.evaluate(() => document.visibilityState)).toBe('visible')
 })
 
+it('has shortcuts, a tray and dialogs that a test can use', async () => {
+  const page = await start({ system: 'darwin' })
+  const registered = await inMain(page, ({ globalShortcut, Menu, nativeImage, Tray, log }) => {
+    const tray = new Tray(nativeImage.createEmpty())
+    const items = [
+      { label: 'Open', accelerator: 'F1', click: () => log('opened') },
+      { label: 'Never', visible: false },
+    ]
+    tray.setContextMenu(Menu.buildFromTemplate(items))
+    return ['Control+Alt+S', 'F1', 'F1', 'Control+Plus', 'Control+Nothing'].map(accelerator =>
+      globalShortcut.register(accelerator, () => log('pressed', accelerator)),
+    )
+  })
+  expect(registered).toEqual([true, true, false, true, false])
+  await app.shell.press('Control+Alt+S')
+  await logged('pressed Control+Alt+S')
+  expect(await app.shell.trays()).toMatchObject([{ items: [{ label: 'Open', accelerator: 'F1' }] }])
+  await app.shell.chooseInTray('Open')
+  await logged('opened')
+  await app.shell.answer(['/tmp/a.png'])
+  expect(await inMain(page, ({ dialog }) => dialog.showSaveDialog({}))).toEqual({
+    canceled: false,
+    filePath: '/tmp/a.png',
+  })
+})
+
 it('names what it lacks', async () => {
   const page = await start()
   const messages = await inMain(page, main => {

@@ -1,5 +1,6 @@
 import type { Rectangle } from 'electron'
 import { screen } from '../screen'
+import type { Keys } from './keys'
 import { PlainSurface } from './plain'
 import type { ReportState, Surface, WindowLook } from './surface'
 import { XDisplay } from './x-display'
@@ -37,6 +38,11 @@ export async function nextWindow(browser: number) {
 
 export function createSurface(bounds: Rectangle, look: WindowLook, report: ReportState): Surface {
   return display ? new XSurface(display, bounds, look, report) : new PlainSurface(bounds, report)
+}
+
+/** Listens to a key combination everywhere; gives back what ends that. */
+export function grabKeys(keys: Keys, press: () => void) {
+  return display?.keyboard.grab(keys, press) ?? (() => {})
 }
 
 async function describeScreens(display: XDisplay) {

@@ -1,6 +1,7 @@
 import type { Rectangle } from 'electron'
 // @ts-expect-error The package brings no types.
 import untyped from 'x11'
+import { XKeyboard } from './x-keyboard'
 import type { Callback, ResourceExtension, ShapeExtension, X11, XClient, XEvent } from './x11-types'
 
 const x11 = untyped as X11
@@ -48,6 +49,7 @@ export class XDisplay {
   readonly root: number
   readonly shape: ShapeExtension
   readonly atoms: Record<AtomName, number>
+  readonly keyboard: XKeyboard
   readonly #resources: ResourceExtension
   readonly #watchers = new Map<number, WindowWatcher>()
   readonly #caught = new Set<number>()
@@ -69,6 +71,7 @@ export class XDisplay {
     this.shape = shape
     this.#resources = resources
     this.atoms = atoms
+    this.keyboard = new XKeyboard(client, root)
     client.ChangeWindowAttributes(root, { eventMask: PropertyChange | SubstructureNotify })
     client.on('event', event => this.#receive(event))
   }
@@ -152,6 +155,7 @@ export class XDisplay {
       this.client.ConfigureWindow(event.wid, { x: OFF_SCREEN })
       this.#expected.shift()?.(event.wid)
     }
+    if (event.name === 'KeyPress') this.keyboard.receive(event)
     if (event.name === 'DestroyNotify') this.#caught.delete(event.wid)
   }
 

@@ -6,6 +6,9 @@ export interface XEvent {
   width: number
   height: number
   overrideRedirect: boolean | number
+  keycode: number
+  /** The modifiers and mouse buttons that are held. */
+  buttons: number
 }
 
 export type Callback<T> = (error: Error | null, result: T) => void
@@ -60,6 +63,16 @@ export interface XClient {
     y: number,
     callback: Callback<{ destX: number; destY: number }>,
   ): void
+  GetKeyboardMapping(first: number, count: number, callback: Callback<number[][]>): void
+  GrabKey(
+    window: number,
+    ownerEvents: 0,
+    modifiers: number,
+    key: number,
+    pointerMode: number,
+    keyboardMode: number,
+  ): void
+  UngrabKey(window: number, key: number, modifiers: number): void
   SetInputFocus(window: number, revertTo: number): void
   QueryPointer(window: number, callback: Callback<{ rootX: number; rootY: number }>): void
 }

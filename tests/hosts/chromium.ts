@@ -62,6 +62,12 @@ export async function startInChromium(options: StartOptions): Promise<Process> {
     windows: () => ask('windows'),
     close: page => ask('close', page),
     crash: page => ask('crash', page),
+    answer: answer => ask('answer', answer),
+    press: accelerator => ask('press', accelerator),
+    trays: () => ask('trays'),
+    chooseInTray: label => ask('chooseInTray', label),
+    dark: on => ask('dark', on),
+    power: event => ask('power', event),
   }
   const browser = await chromium.connectOverCDP(await ask<string>('endpoint'))
   return {

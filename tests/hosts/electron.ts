@@ -1,6 +1,10 @@
 import { _electron } from 'playwright-core'
 import type { Process, StartOptions } from './host'
 
+async function outOfReach(): Promise<never> {
+  throw new Error("Only the host layer can do this: in Electron it is the system's own")
+}
+
 /** Runs the application in Electron itself. */
 export async function startInElectron(options: StartOptions): Promise<Process> {
   const { main, args, env, trustedKey, userData } = options
@@ -59,6 +63,20 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
           const all = webContents.getAllWebContents()
           all.find(contents => contents.getURL().includes(text))?.forcefullyCrashRenderer()
         }, page),
+      answer: answer =>
+        application.evaluate(({ dialog }, answer) => {
+          const paths = Array.isArray(answer) ? answer : []
+          const canceled = paths.length === 0
+          dialog.showSaveDialog = async () => ({ canceled, filePath: paths[0] ?? '' })
+          dialog.showOpenDialog = async () => ({ canceled, filePaths: paths })
+          dialog.showMessageBox = async () => ({ response: Number(answer), checkboxChecked: false })
+        }, answer),
+      power: event =>
+        application.evaluate(({ powerMonitor }, event) => void powerMonitor.emit(event), event),
+      press: outOfReach,
+      trays: outOfReach,
+      chooseInTray: outOfReach,
+      dark: outOfReach,
     },
     pages: () => application.windows(),
     output: () => output,

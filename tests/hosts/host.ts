@@ -10,6 +10,11 @@ export interface WindowState {
   focused: boolean
 }
 
+export interface TrayState {
+  toolTip: string
+  items: { label: string; type: string; accelerator?: string; enabled: boolean }[]
+}
+
 /** What tests ask of the application from outside, as the system or the user would. */
 export interface Shell {
   /** The system's own quit command. */
@@ -26,6 +31,17 @@ export interface Shell {
   close(page: string): Promise<void>
   /** Ends the process of the page whose address contains the text. */
   crash(page: string): Promise<void>
+  /** What the next dialog answers: a button's index, paths, or nothing when it is cancelled. */
+  answer(answer: number | string[] | null): Promise<void>
+  /** Presses a global shortcut, named as the application registered it. */
+  press(accelerator: string): Promise<void>
+  /** The icons in the menu bar, with their menus. */
+  trays(): Promise<TrayState[]>
+  chooseInTray(label: string): Promise<void>
+  /** The user switches the system's appearance. */
+  dark(on: boolean): Promise<void>
+  /** The computer goes to sleep, or wakes. */
+  power(event: 'suspend' | 'resume'): Promise<void>
 }
 
 export interface StartOptions {

@@ -1,0 +1,136 @@
+import { readFileSync } from 'node:fs'
+import type { NativeImage, Rectangle } from 'electron'
+import { PNG } from 'pngjs'
+import { offered } from './not-offered'
+
+interface Representation {
+  scaleFactor?: number
+  buffer?: Buffer
+  dataURL?: string
+}
+
+function decode(file: Buffer) {
+  try {
+    return PNG.sync.read(file)
+  } catch {
+    return undefined
+  }
+}
+
+function fromDataUrl(url: string) {
+  return Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')
+}
+
+/** A picture, sharp at one or more scale factors. The layer reads PNG only; others stay empty. */
+class HostNativeImage {
+  readonly #pictures = new Map<number, PNG>()
+  #isTemplate = false
+
+  constructor(picture?: PNG, scaleFactor = 1) {
+    if (picture) this.#pictures.set(scaleFactor, picture)
+  }
+
+  /** The picture that fits a scale factor best. */
+  #at(scaleFactor = 1) {
+    const scales = this.getScaleFactors()
+    const fitting = scales.find(scale => scale >= scaleFactor) ?? scales.at(-1)
+    return fitting === undefined
+      ? undefined
+      : { scale: fitting, picture: this.#pictures.get(fitting)! }
+  }
+
+  addRepresentation({ scaleFactor = 1, buffer, dataURL }: Representation) {
+    const picture = decode(buffer ?? fromDataUrl(dataURL ?? ''))
+    if (picture) this.#pictures.set(scaleFactor, picture)
+  }
+
+  getScaleFactors() {
+    return [...this.#pictures.keys()].sort((a, b) => a - b)
+  }
+
+  isEmpty() {
+    return this.#pictures.size === 0
+  }
+
+  getSize() {
+    const found = this.#at()
+    if (!found) return { width: 0, height: 0 }
+    const { scale, picture } = found
+    return { width: Math.round(picture.width / scale), height: Math.round(picture.height / scale) }
+  }
+
+  getAspectRatio() {
+    const { width, height } = this.getSize()
+    return height ? width / height : 1
+  }
+
+  setTemplateImage(isTemplate: boolean) {
+    this.#isTemplate = isTemplate
+  }
+
+  isTemplateImage() {
+    return this.#isTemplate
+  }
+
+  toPNG({ scaleFactor = 1 } = {}) {
+    const found = this.#at(scaleFactor)
+    return found ? PNG.sync.write(found.picture) : Buffer.alloc(0)
+  }
+
+  toDataURL(options?: { scaleFactor?: number }) {
+    return `data:image/png;base64,${this.toPNG(options).toString('base64')}`
+  }
+
+  crop({ x, y, width, height }: Rectangle) {
+    const found = this.#at()
+    if (!found) return new HostNativeImage()
+    const { scale, picture } = found
+    const [left, top] = [Math.round(x * scale), Math.round(y * scale)]
+    const part = new PNG({
+      width: Math.min(Math.round(width * scale), picture.width - left),
+      height: Math.min(Math.round(height * scale), picture.height - top),
+    })
+    PNG.bitblt(picture, part, left, top, part.width, part.height, 0, 0)
+    return new HostNativeImage(part, scale)
+  }
+
+  resize({ width, height }: { width?: number; height?: number }) {
+    const picture = this.#at()?.picture
+    if (!picture) return new HostNativeImage()
+    const ratio = picture.width / picture.height
+    const scaled = new PNG({
+      width: Math.round(width ?? (height ?? picture.height) * ratio),
+      height: Math.round(height ?? (width ?? picture.width) / ratio),
+    })
+    for (let y = 0; y < scaled.height; y++) {
+      for (let x = 0; x < scaled.width; x++) {
+        const fromX = Math.floor(((x + 0.5) * picture.width) / scaled.width)
+        const fromY = Math.floor(((y + 0.5) * picture.height) / scaled.height)
+        const from = (fromY * picture.width + fromX) * 4
+        picture.data.copy(scaled.data, (y * scaled.width + x) * 4, from, from + 4)
+      }
+    }
+    const result = new HostNativeImage(scaled)
+    result.setTemplateImage(this.#isTemplate)
+    return result
+  }
+}
+
+type Used = Exclude<keyof HostNativeImage & keyof NativeImage, 'crop' | 'resize'>
+type Matches = HostNativeImage extends Pick<NativeImage, Used> ? true : never
+true satisfies Matches
+offered('NativeImage', HostNativeImage.prototype)
+
+export const nativeImage = offered('nativeImage', {
+  createEmpty: () => new HostNativeImage(),
+  createFromBuffer: (buffer: Buffer, { scaleFactor = 1 } = {}) =>
+    new HostNativeImage(decode(buffer), scaleFactor),
+  createFromDataURL: (url: string) => new HostNativeImage(decode(fromDataUrl(url))),
+  createFromPath(path: string) {
+    try {
+      return new HostNativeImage(decode(readFileSync(path)))
+    } catch {
+      return new HostNativeImage()
+    }
+  },
+})
