@@ -1,0 +1,243 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import { type Service, startService } from '../service/server'
+import type { DesktopBridge } from '../src/shell/bridge/contract'
+import { type App, type LaunchOptions, launch } from './app'
+
+declare const desktopBridge: DesktopBridge
+declare const seen: unknown[]
+
+let app: App
+let service: Service
+beforeAll(async () => {
+  service = await startService({ port: 0 })
+})
+afterAll(() => service.close())
+
+async function start(options: LaunchOptions = {}) {
+  app = await launch({ service, ...options })
+  return app.window('main')
+}
+afterEach(() => app.close())
+
+const within = (timeout: number) => ({ timeout, interval: 50 })
+const state = async () => (await app.shell.windows())[0]!
+
+/** Puts a page into the main window that notes the close requests and leaves the answer to the test. */
+async function startWithLiveTask(system: LaunchOptions['system']) {
+  const page = await start({ system })
+  await page.goto(new URL('gallery.html', page.url()).href)
+  await page.evaluate(() => {
+    Object.assign(globalThis, { seen: [] })
+    desktopBridge.activeTask.onCloseRequest(intent => seen.push(intent))
+  })
+  return page
+}
+const requests = (page: Page) => page.evaluate(() => seen)
+
+describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
+  it('asks the page once for three clicks, and again when the application is to quit', async () => {
+    const page = await startWithLiveTask(system)
+    await page.evaluate(() => {
+      desktopBridge.window.close()
+      desktopBridge.window.close()
+    })
+    await app.shell.close('gallery')
+    await vi.waitFor(async () => expect(await requests(page)).toEqual(['window']))
+
+    await page.evaluate(() => desktopBridge.activeTask.cancelClose())
+    await app.shell.close('gallery')
+    await vi.waitFor(async () => expect(await requests(page)).toHaveLength(2))
+    expect(await state()).toMatchObject({ visible: true })
+
+    await page.evaluate(() => desktopBridge.window.minimize())
+    await vi.waitFor(async () => expect(await state()).toMatchObject({ minimized: true }))
+    await app.shell.quit()
+    await app.shell.quit()
+    await app.shell.close('gallery')
+    await vi.waitFor(async () => expect(await state()).toMatchObject({ minimized: false }))
+    expect(await requests(page)).toEqual(['window', 'window', 'app'])
+
+    await page.evaluate(() => desktopBridge.activeTask.allowClose())
+    expect(await app.exited).toBe(0)
+  })
+
+  it('closes a page that never listens', async () => {
+    const page = await start({ system })
+    await page.goto(new URL('gallery.html', page.url()).href)
+    await app.shell.close('gallery')
+    await expectClosed(system, 8000)
+  })
+
+  it('closes when the page crashes while it is asked', async () => {
+    const page = await startWithLiveTask(system)
+    await app.shell.close('gallery')
+    await vi.waitFor(async () => expect(await requests(page)).toEqual(['window']))
+    await app.shell.crash('gallery')
+    await expectClosed(system, 3000)
+  })
+
+  it('closes while the page reloads, and after it has crashed', async () => {
+    const page = await start({ system })
+    await page.evaluate(() => {
+      desktopBridge.window.close()
+      location.reload()
+    })
+    await expectClosed(system, 4000)
+    if (system === 'win32') await app.restart()
+    else await app.shell.activate()
+    await app.window('main')
+
+    const starts = () => service.control.requests('/business/v1/langName').length
+    const before = starts()
+    await app.shell.crash('main')
+    await app.shell.close('main')
+    await expectClosed(system, 3000)
+    // A hidden window comes back with a page that works.
+    if (system === 'darwin') await vi.waitFor(() => expect(starts()).toBe(before + 1), within(5000))
+  })
+})
+
+async function expectClosed(system: string, limit: number) {
+  if (system === 'darwin') {
+    await vi.waitFor(
+      async () => expect(await state()).toMatchObject({ visible: false }),
+      within(limit),
+    )
+    return
+  }
+  const late = new Promise(resolve => setTimeout(resolve, limit, 'still running'))
+  expect(await Promise.race([app.exited, late])).toBe(0)
+}
+
+it('hides on macOS when closed, also from full screen, and comes back from the dock', async () => {
+  const page = await start({ system: 'darwin' })
+  await page.evaluate(() => document.documentElement.requestFullscreen())
+  await vi.waitFor(async () => expect(await state()).toMatchObject({ fullScreen: true }))
+  await page.evaluate(() => desktopBridge.window.close())
+  await vi.waitFor(
+    async () => expect(await state()).toMatchObject({ visible: false, fullScreen: false }),
+    within(5000),
+  )
+  await app.shell.activate()
+  await vi.waitFor(async () =>
+    expect(await state()).toMatchObject({ visible: true, focused: true }),
+  )
+})
+
+it('brings the first window forward when it is started again', async () => {
+  const page = await start()
+  await page.evaluate(() => desktopBridge.window.minimize())
+  await vi.waitFor(async () => expect(await state()).toMatchObject({ minimized: true }))
+  await expect(launch({ userData: app.userData, service: false })).rejects.toThrow()
+  await vi.waitFor(async () =>
+    expect(await state()).toMatchObject({ minimized: false, focused: true }),
+  )
+  expect(await app.shell.windows()).toHaveLength(1)
+})
+
+it('carries the language to the other windows and over a restart', async () => {
+  const main = await start({ main: join(import.meta.dirname, 'second-window.cjs') })
+  const other = await app.window('gallery')
+  for (const page of [main, other]) {
+    await page.evaluate(() => {
+      Object.assign(globalThis, { seen: [] })
+      desktopBridge.lang.onLangChanged(language => seen.push(language))
+    })
+  }
+  await other.evaluate(() => {
+    desktopBridge.lang.updateLang('ZH-CN' as 'zh-cn')
+    desktopBridge.lang.updateLang('zh-cn')
+  })
+  await vi.waitFor(async () => expect(await requests(main)).toEqual(['zh-cn']))
+  expect(await requests(other)).toEqual([])
+
+  await app.restart()
+  const page = await app.window('main')
+  expect(await page.evaluate(() => desktopBridge.lang.getCurrentLang())).toBe('zh-cn')
+  const file = join(app.userData, 'language-config.json')
+  expect(readFileSync(file, 'utf8')).toBe('{\n  "language": "zh-cn"\n}')
+
+  // A broken file counts as none: the language is the system's again.
+  writeFileSync(file, '{"language": "zh-')
+  await app.restart()
+  await app.window('main')
+  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toContain('en-us'))
+})
+
+it('stays on its own pages, whatever is clicked, dropped or opened', async () => {
+  const page = await start()
+  const { origin } = service
+  const address = page.url()
+  await page.evaluate(origin => {
+    const click = (href: string, target = '') => {
+      const link = Object.assign(document.createElement('a'), { href, target })
+      document.body.append(link)
+      link.click()
+    }
+    click(`${origin}/web/privacy`)
+    click(`${origin}/web/agreement`, '_blank')
+    click('file:///etc/passwd', '_blank')
+    const files = new DataTransfer()
+    files.items.add(new File(['<h1>dropped</h1>'], 'page.html', { type: 'text/html' }))
+    document.body.dispatchEvent(new DragEvent('drop', { dataTransfer: files, bubbles: true }))
+    desktopBridge.shell.openExternal('http://example.com/')
+    desktopBridge.shell.openExternal('file:///etc/passwd')
+    desktopBridge.shell.openExternal('no address')
+    desktopBridge.shell.openExternal(`${origin}/web/mobile`)
+  }, origin)
+  await vi.waitFor(async () => {
+    const { links } = await app.shell.opened()
+    expect(links.toSorted()).toEqual(
+      ['agreement', 'mobile', 'privacy'].map(name => `${origin}/web/${name}`),
+    )
+  }, within(3000))
+  expect(page.url()).toBe(address)
+  expect(await app.shell.windows()).toHaveLength(1)
+})
+
+it('saves what a page downloads under a name of its own', async () => {
+  const page = await start()
+  for (const _ of [1, 2]) {
+    await page.evaluate(href => {
+      Object.assign(document.createElement('a'), { href, download: 'terms.xlsx' }).click()
+    }, `${service.origin}/files/bytes/30000/terms.xlsx`)
+  }
+  await page.evaluate(() => {
+    const href = URL.createObjectURL(new Blob(['a note']))
+    Object.assign(document.createElement('a'), { href, download: 'note.txt' }).click()
+  })
+  await vi.waitFor(
+    () =>
+      expect(readdirSync(app.downloads).toSorted()).toEqual([
+        'note.txt',
+        'terms (1).xlsx',
+        'terms.xlsx',
+      ]),
+    within(5000),
+  )
+  expect(readFileSync(join(app.downloads, 'terms (1).xlsx'))).toHaveLength(30000)
+})
+
+it('fetches files for the pages through one redirect at most', async () => {
+  const page = await start()
+  const get = (path: string) =>
+    page.evaluate(
+      address =>
+        desktopBridge.app.fetchBinary(address).then(
+          bytes => [bytes.length, bytes[250], bytes[251]],
+          error => error.message,
+        ),
+      service.origin + path,
+    )
+  expect(await get('/files/bytes/70000')).toEqual([70000, 250, 0])
+  expect(await get('/files/bytes/0')).toEqual([0, undefined, undefined])
+  expect(await get('/files/redirect/1?to=/files/bytes/300')).toEqual([300, 250, 0])
+  expect(await get('/files/redirect/2?to=/files/bytes/300')).toBe('fetch failed: 302')
+  expect(await get('/nowhere')).toBe('fetch failed: 404')
+  expect(await get('/files/bytes/1000?cut=10')).not.toHaveLength(3)
+  const refused = page.evaluate(() => desktopBridge.app.fetchBinary('http://localhost/'))
+  await expect(refused).rejects.toThrow('https')
+})
