@@ -18,7 +18,9 @@ afterAll(() => service.close())
 
 async function start(options: LaunchOptions = {}) {
   app = await launch({ service, ...options })
-  return app.window('main')
+  const page = await app.window('main')
+  await page.waitForURL(/#\/text-translate/)
+  return page
 }
 afterEach(() => app.close())
 
@@ -200,24 +202,21 @@ it('stays on its own pages, whatever is clicked, dropped or opened', async () =>
 
 it('saves what a page downloads under a name of its own', async () => {
   const page = await start()
-  for (const _ of [1, 2]) {
-    await page.evaluate(href => {
-      Object.assign(document.createElement('a'), { href, download: 'terms.xlsx' }).click()
-    }, `${service.origin}/files/bytes/30000/terms.xlsx`)
-  }
-  await page.evaluate(() => {
-    const href = URL.createObjectURL(new Blob(['a note']))
-    Object.assign(document.createElement('a'), { href, download: 'note.txt' }).click()
-  })
-  await vi.waitFor(
-    () =>
-      expect(readdirSync(app.downloads).toSorted()).toEqual([
-        'note.txt',
-        'terms (1).xlsx',
-        'terms.xlsx',
-      ]),
-    within(5000),
-  )
+  const saved = (names: string[]) =>
+    vi.waitFor(() => expect(readdirSync(app.downloads).toSorted()).toEqual(names), within(5000))
+  const download = (href: string, name: string) =>
+    page.evaluate(
+      ([href, download]) => Object.assign(document.createElement('a'), { href, download }).click(),
+      [href, name],
+    )
+
+  const file = `${service.origin}/files/bytes/30000/terms.xlsx`
+  await download(file, 'terms.xlsx')
+  await saved(['terms.xlsx'])
+  await download(file, 'terms.xlsx')
+  await saved(['terms (1).xlsx', 'terms.xlsx'])
+  await download(await page.evaluate(() => URL.createObjectURL(new Blob(['a note']))), 'note.txt')
+  await saved(['note.txt', 'terms (1).xlsx', 'terms.xlsx'])
   expect(readFileSync(join(app.downloads, 'terms (1).xlsx'))).toHaveLength(30000)
 })
 
