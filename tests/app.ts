@@ -109,7 +109,7 @@ export async function launch(options: LaunchOptions = {}) {
     async close() {
       await end()
       if (service && service !== options.service) await service.close()
-      if (!options.userData) rmSync(userData, { recursive: true, force: true })
+      if (!options.userData) rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
     },
   }
 }

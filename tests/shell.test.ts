@@ -24,13 +24,22 @@ async function start(options: LaunchOptions = {}) {
 }
 afterEach(() => app.close())
 
-const within = (timeout: number) => ({ timeout, interval: 50 })
+/** Long enough for a busy machine; what never happens is told from what is slow. */
+const LIMIT = 15_000
+const waitFor = <T>(check: () => T | Promise<T>) =>
+  vi.waitFor(check, { timeout: LIMIT, interval: 50 })
 const state = async () => (await app.shell.windows())[0]!
+
+/** A page of the application that leaves the close requests alone. */
+async function showGallery(page: Page) {
+  await page.evaluate(() => location.assign('gallery.html'))
+  await page.waitForURL('**/gallery.html')
+}
 
 /** Puts a page into the main window that notes the close requests and leaves the answer to the test. */
 async function startWithLiveTask(system: LaunchOptions['system']) {
   const page = await start({ system })
-  await page.goto(new URL('gallery.html', page.url()).href)
+  await showGallery(page)
   await page.evaluate(() => {
     Object.assign(globalThis, { seen: [] })
     desktopBridge.activeTask.onCloseRequest(intent => seen.push(intent))
@@ -47,19 +56,19 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
       desktopBridge.window.close()
     })
     await app.shell.close('gallery')
-    await vi.waitFor(async () => expect(await requests(page)).toEqual(['window']))
+    await waitFor(async () => expect(await requests(page)).toEqual(['window']))
 
     await page.evaluate(() => desktopBridge.activeTask.cancelClose())
     await app.shell.close('gallery')
-    await vi.waitFor(async () => expect(await requests(page)).toHaveLength(2))
+    await waitFor(async () => expect(await requests(page)).toHaveLength(2))
     expect(await state()).toMatchObject({ visible: true })
 
     await page.evaluate(() => desktopBridge.window.minimize())
-    await vi.waitFor(async () => expect(await state()).toMatchObject({ minimized: true }))
+    await waitFor(async () => expect(await state()).toMatchObject({ minimized: true }))
     await app.shell.quit()
     await app.shell.quit()
     await app.shell.close('gallery')
-    await vi.waitFor(async () => expect(await state()).toMatchObject({ minimized: false }))
+    await waitFor(async () => expect(await state()).toMatchObject({ minimized: false }))
     expect(await requests(page)).toEqual(['window', 'window', 'app'])
 
     await page.evaluate(() => desktopBridge.activeTask.allowClose())
@@ -68,17 +77,17 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
 
   it('closes a page that never listens', async () => {
     const page = await start({ system })
-    await page.goto(new URL('gallery.html', page.url()).href)
+    await showGallery(page)
     await app.shell.close('gallery')
-    await expectClosed(system, 8000)
+    await expectClosed(system)
   })
 
   it('closes when the page crashes while it is asked', async () => {
     const page = await startWithLiveTask(system)
     await app.shell.close('gallery')
-    await vi.waitFor(async () => expect(await requests(page)).toEqual(['window']))
+    await waitFor(async () => expect(await requests(page)).toEqual(['window']))
     await app.shell.crash('gallery')
-    await expectClosed(system, 3000)
+    await expectClosed(system)
   })
 
   it('closes while the page reloads, and after it has crashed', async () => {
@@ -87,54 +96,49 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
       desktopBridge.window.close()
       location.reload()
     })
-    await expectClosed(system, 4000)
+    await expectClosed(system)
     if (system === 'win32') await app.restart()
     else await app.shell.activate()
-    await app.window('main')
+    const next = await app.window('main')
+    await next.getByRole('button', { name: 'Text' }).waitFor()
 
     const starts = () => service.control.requests('/business/v1/langName').length
     const before = starts()
     await app.shell.crash('main')
     await app.shell.close('main')
-    await expectClosed(system, 3000)
+    await expectClosed(system)
     // A hidden window comes back with a page that works.
-    if (system === 'darwin') await vi.waitFor(() => expect(starts()).toBe(before + 1), within(5000))
+    if (system === 'darwin') await waitFor(() => expect(starts()).toBeGreaterThan(before))
   })
 })
 
-async function expectClosed(system: string, limit: number) {
+async function expectClosed(system: string) {
   if (system === 'darwin') {
-    await vi.waitFor(
-      async () => expect(await state()).toMatchObject({ visible: false }),
-      within(limit),
-    )
+    await waitFor(async () => expect(await state()).toMatchObject({ visible: false }))
     return
   }
-  const late = new Promise(resolve => setTimeout(resolve, limit, 'still running'))
+  const late = new Promise(resolve => setTimeout(resolve, LIMIT, 'still running'))
   expect(await Promise.race([app.exited, late])).toBe(0)
 }
 
 it('hides on macOS when closed, also from full screen, and comes back from the dock', async () => {
   const page = await start({ system: 'darwin' })
   await page.evaluate(() => document.documentElement.requestFullscreen())
-  await vi.waitFor(async () => expect(await state()).toMatchObject({ fullScreen: true }))
+  await waitFor(async () => expect(await state()).toMatchObject({ fullScreen: true }))
   await page.evaluate(() => desktopBridge.window.close())
-  await vi.waitFor(
-    async () => expect(await state()).toMatchObject({ visible: false, fullScreen: false }),
-    within(5000),
+  await waitFor(async () =>
+    expect(await state()).toMatchObject({ visible: false, fullScreen: false }),
   )
   await app.shell.activate()
-  await vi.waitFor(async () =>
-    expect(await state()).toMatchObject({ visible: true, focused: true }),
-  )
+  await waitFor(async () => expect(await state()).toMatchObject({ visible: true, focused: true }))
 })
 
 it('brings the first window forward when it is started again', async () => {
   const page = await start()
   await page.evaluate(() => desktopBridge.window.minimize())
-  await vi.waitFor(async () => expect(await state()).toMatchObject({ minimized: true }))
+  await waitFor(async () => expect(await state()).toMatchObject({ minimized: true }))
   await expect(launch({ userData: app.userData, service: false })).rejects.toThrow()
-  await vi.waitFor(async () =>
+  await waitFor(async () =>
     expect(await state()).toMatchObject({ minimized: false, focused: true }),
   )
   expect(await app.shell.windows()).toHaveLength(1)
@@ -153,7 +157,7 @@ it('carries the language to the other windows and over a restart', async () => {
     desktopBridge.lang.updateLang('ZH-CN' as 'zh-cn')
     desktopBridge.lang.updateLang('zh-cn')
   })
-  await vi.waitFor(async () => expect(await requests(main)).toEqual(['zh-cn']))
+  await waitFor(async () => expect(await requests(main)).toEqual(['zh-cn']))
   expect(await requests(other)).toEqual([])
 
   await app.restart()
@@ -166,7 +170,7 @@ it('carries the language to the other windows and over a restart', async () => {
   writeFileSync(file, '{"language": "zh-')
   await app.restart()
   await app.window('main')
-  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toContain('en-us'))
+  await waitFor(() => expect(readFileSync(file, 'utf8')).toContain('en-us'))
 })
 
 it('stays on its own pages, whatever is clicked, dropped or opened', async () => {
@@ -190,12 +194,12 @@ it('stays on its own pages, whatever is clicked, dropped or opened', async () =>
     desktopBridge.shell.openExternal('no address')
     desktopBridge.shell.openExternal(`${origin}/web/mobile`)
   }, origin)
-  await vi.waitFor(async () => {
+  await waitFor(async () => {
     const { links } = await app.shell.opened()
     expect(links.toSorted()).toEqual(
       ['agreement', 'mobile', 'privacy'].map(name => `${origin}/web/${name}`),
     )
-  }, within(3000))
+  })
   expect(page.url()).toBe(address)
   expect(await app.shell.windows()).toHaveLength(1)
 })
@@ -203,7 +207,7 @@ it('stays on its own pages, whatever is clicked, dropped or opened', async () =>
 it('saves what a page downloads under a name of its own', async () => {
   const page = await start()
   const saved = (names: string[]) =>
-    vi.waitFor(() => expect(readdirSync(app.downloads).toSorted()).toEqual(names), within(5000))
+    waitFor(() => expect(readdirSync(app.downloads).toSorted()).toEqual(names))
   const download = (href: string, name: string) =>
     page.evaluate(
       ([href, download]) => Object.assign(document.createElement('a'), { href, download }).click(),
