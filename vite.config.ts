@@ -42,6 +42,7 @@ export default defineConfig({
         test: {
           name: 'application',
           include: ['tests/**/*.test.ts'],
+          globalSetup: 'tests/displays.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3,

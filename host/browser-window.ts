@@ -6,6 +6,7 @@ import { download } from './downloads'
 import { HostEvent } from './event'
 import { emitterOf } from './not-offered'
 import { screen } from './screen'
+import { simulatedSystem } from './system'
 import { HostWebContents } from './web-contents'
 import { windowEvents, windows } from './window-list'
 
@@ -247,8 +248,10 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     this.#alive.focus()
   }
 
+  /** To Windows a minimised window is a visible one. */
   isVisible() {
-    return this.#now.visible && !this.#now.minimized
+    const { visible, minimized } = this.#now
+    return visible && (simulatedSystem() === 'win32' || !minimized)
   }
 
   isFocused() {

@@ -28,7 +28,7 @@ const commands = {
     [...windows].map(window => ({
       url: window.webContents.getURL(),
       bounds: window.getBounds(),
-      visible: window.isVisible(),
+      visible: window.isVisible() && !window.isMinimized(),
       minimized: window.isMinimized(),
       maximized: window.isMaximized(),
       fullScreen: window.isFullScreen(),

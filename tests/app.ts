@@ -27,8 +27,15 @@ export interface LaunchOptions {
   main?: string
 }
 
+/** The display that this worker has to itself (see displays.ts). */
+function ownDisplay() {
+  const displays = process.env.TEST_DISPLAYS?.split(' ') ?? []
+  return displays[Number(process.env.VITEST_POOL_ID) - 1] ?? process.env.DISPLAY
+}
+
 export async function launch(options: LaunchOptions = {}) {
   const { system = 'win32', env = {}, args = [] } = options
+  const display = ownDisplay()
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'app-test-'))
   const downloads = join(userData, 'Downloads')
   const service = await prepareService(options.service)
@@ -45,6 +52,7 @@ export async function launch(options: LaunchOptions = {}) {
       trustedKey: service?.certificate.spki,
       env: {
         APP_SYSTEM: system,
+        ...(display && { DISPLAY: display }),
         APP_DOWNLOADS: downloads,
         LANG: 'en_US.UTF-8',
         ...(service && {

@@ -162,7 +162,7 @@ describe('closing', () => {
     await app.shell.quit()
     await app.shell.quit()
     expect(await app.exited).toBe(0)
-    const steps = lines().filter(line => !/focus|blur/.test(line))
+    const steps = lines().filter(line => !/focus|blur|loaded/.test(line))
     expect(steps).toEqual([
       'before-quit',
       'second listener',
@@ -217,6 +217,18 @@ describe('a page', () => {
     await logged(`main will-navigate ${pathToFileURL(join(import.meta.dirname, 'app.ts'))}`)
     expect(page.url()).toBe('https://app.local/main.html#/start')
     expect(await page.title()).toBe('/main.html')
+  })
+
+  it('can be loaded again after its process has crashed', async () => {
+    const page = await start()
+    await inMain(page, ({ window }) => {
+      window.webContents.once('render-process-gone', () => window.webContents.reload())
+    })
+    await app.shell.crash('main')
+    await logged('main crashed')
+    await vi.waitFor(() => {
+      expect(lines().filter(line => line === 'main loaded')).toHaveLength(2)
+    }, 5000)
   })
 
   it('saves files, and the application hears of their end', async () => {

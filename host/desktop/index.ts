@@ -20,14 +20,23 @@ export function connectDesktop() {
 async function connect() {
   if (process.platform !== 'linux' || !process.env.DISPLAY) return
   const found = await XDisplay.connect()
-  const [manager] = await found.property(found.root, '_NET_SUPPORTING_WM_CHECK')
-  if (!manager) {
+  if (!(await isManaged(found))) {
     console.error('No window manager on this display: windows keep the look of the browser.')
     return
   }
   display = found
   found.onWorkArea = () => void describeScreens(found)
   await Promise.all([describeScreens(found), followCursor(found)])
+}
+
+/** A window manager that starts together with the display may need a moment. */
+async function isManaged(display: XDisplay) {
+  for (let attempt = 0; attempt < 10; attempt++) {
+    const [manager] = await display.property(display.root, '_NET_SUPPORTING_WM_CHECK')
+    if (manager) return true
+    await new Promise(resolve => setTimeout(resolve, 50))
+  }
+  return false
 }
 
 /** The number of the window that the browser makes next; none where nobody could use it. */

@@ -113,7 +113,7 @@ export class XSurface implements Surface {
   }
 
   focus() {
-    if (this.#window === undefined || this.#shown === 'no') return
+    if (this.#window === undefined || this.#shown === 'no' || this.#state.minimized) return
     this.#display.tell(this.#window, '_NET_ACTIVE_WINDOW', 2, 0, 0)
   }
 

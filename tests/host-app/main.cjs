@@ -28,6 +28,8 @@ function open(name, options = {}) {
   for (const event of ['close', 'closed', 'focus', 'blur', 'minimize', 'restore', 'maximize']) {
     window.on(event, () => log(name, event))
   }
+  window.webContents.on('render-process-gone', (_event, { reason }) => log(name, reason))
+  window.webContents.on('did-finish-load', () => log(name, 'loaded'))
   window.webContents.on('will-navigate', event => {
     event.preventDefault()
     log(name, 'will-navigate', event.url)

@@ -46,7 +46,7 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
           BrowserWindow.getAllWindows().map(window => ({
             url: window.webContents.getURL(),
             bounds: window.getBounds(),
-            visible: window.isVisible(),
+            visible: window.isVisible() && !window.isMinimized(),
             minimized: window.isMinimized(),
             maximized: window.isMaximized(),
             fullScreen: window.isFullScreen(),
