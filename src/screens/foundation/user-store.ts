@@ -72,6 +72,14 @@ export const useUserStore = defineStore('userLogin', () => {
     isEnterpriseKnown = false
   }
 
+  /** What a login leaves behind ends with it, but not the login that another window has begun since. */
+  function forgetLogin() {
+    stopRetrying?.()
+    if (storedLogin.belongsTo(session.value)) storedLogin.clear()
+    resetLogin()
+    resetEnterprise()
+  }
+
   /** Settles when the login is restored, or goes on behind: a slow service holds no window up. */
   function initState() {
     restoring ??= Promise.race([restoreLogin(), wait(LONGEST_START)]).finally(() => {
@@ -83,25 +91,23 @@ export const useUserStore = defineStore('userLogin', () => {
 
   async function restoreLogin() {
     const stored = storedLogin.session
-    if (!stored) {
-      resetLogin()
-      return
-    }
+    if (!stored) return resetLogin()
     if (await restoreFromService(stored)) return
     stopRetrying?.()
-    stopRetrying = retryUntilDone(async () => {
-      const isObsolete = storedLogin.session !== stored || (session.value ?? stored) !== stored
-      return isObsolete || restoreFromService(stored)
-    })
+    stopRetrying = retryUntilDone(() => restoreFromService(stored))
   }
 
   /** Answers false when the service was out of reach and it is worth trying again. */
   async function restoreFromService(stored: string) {
+    if (storedLogin.session !== stored) return true
     const isRestored = isLoggedIn.value && session.value === stored
     if (isRestored) await fetchEnterpriseInfoReal({ quiet: true })
     else await getUserInfo(stored)
+    // Refused, signed out or signed in anew meanwhile.
+    if (storedLogin.session !== stored) return true
+    if (!isLoggedIn.value) return false
     restoreAccountType()
-    return isLoggedIn.value ? isEnterpriseKnown : storedLogin.session !== stored
+    return isEnterpriseKnown
   }
 
   /** Records the user of a session, unless the login changes meanwhile. */
@@ -115,11 +121,11 @@ export const useUserStore = defineStore('userLogin', () => {
       await fetchEnterpriseInfoReal()
       if (session.value !== target) return
       isLoggedIn.value = true
-      storedLogin.saveUser(user)
+      if (storedLogin.session === target) storedLogin.saveUser(user)
     } catch (error) {
       if (session.value !== target) return
-      resetLogin()
-      if (refusesSession(error) && storedLogin.belongsTo(target)) storedLogin.removeSession()
+      if (refusesSession(error)) forgetLogin()
+      else resetLogin()
     }
   }
 
@@ -180,10 +186,10 @@ export const useUserStore = defineStore('userLogin', () => {
     const user = toUserInfo(login)
     const { session: newSession } = login
     if (!newSession) throw new Error('The account service sent no session')
+    forgetLogin()
     try {
       onSuccess?.()
     } finally {
-      stopRetrying?.()
       userInfo.value = user
       isLoggedIn.value = true
       session.value = newSession
@@ -200,6 +206,7 @@ export const useUserStore = defineStore('userLogin', () => {
 
   async function enterRegistered(login: AccountLogin) {
     if (!login.session) throw new Error('The account service sent no session')
+    forgetLogin()
     storedLogin.saveSession(login.session)
     await restoreLogin()
     if (login.userid) trackNewUser(login.userid)
@@ -209,15 +216,11 @@ export const useUserStore = defineStore('userLogin', () => {
 
   /** Signs out here at once, whatever the service says. */
   function logout() {
-    const ended = session.value
-    if (ended) endSession(ended)
+    if (session.value) endSession(session.value)
     desktopBridge?.si.closeFloating()
     desktopBridge?.screenshot.close()
     desktopBridge?.pin.menu.close()
-    stopRetrying?.()
-    if (storedLogin.belongsTo(ended)) storedLogin.clear()
-    resetLogin()
-    resetEnterprise()
+    forgetLogin()
   }
 
   function endSession(ended: string) {

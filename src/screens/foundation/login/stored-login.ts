@@ -35,13 +35,9 @@ export const storedLogin = {
     return !session || !this.session || this.session === session
   },
 
-  removeSession() {
+  clear() {
     localStorage.removeItem(storageKeys.userInfo)
     localStorage.removeItem(storageKeys.session)
-  },
-
-  clear() {
-    this.removeSession()
     localStorage.removeItem(storageKeys.accountType)
   },
 }
