@@ -29,6 +29,7 @@ export interface Foundation {
   request(options: object): Promise<Reply>
   requestWithAbort(options: object): { promise: Promise<Reply>; abortController: AbortController }
   safeCopy(text: string): Promise<void>
+  toast: { success(text: string): void; closeAll(): void }
   reactive<T extends object>(state: T): T
   bindCrossWindowSync(options: object): () => void
 }

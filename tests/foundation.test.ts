@@ -139,12 +139,38 @@ it('opens signed out when the service is slow, and signs in when it has answered
 })
 
 it('forgets a session that the service refuses', async () => {
-  const { page: first } = await startSignedIn()
+  const { page: first } = await startSignedIn(ADMIN, 'ADMIN')
   await first.close()
-  world.control.accounts.expire(PHONE)
+  world.control.accounts.expire(ADMIN)
   const page = await start()
   expect(await state(page)).toMatchObject({ isLoggedIn: false, session: null })
   expect(await stored(page)).toBeNull()
+  expect(await stored(page, 'morv_account_type')).toBeNull()
+})
+
+it('lets a sign-in or a sign-out stand against the slow restore of an earlier login', async () => {
+  const open = async () => {
+    world.control.next(BASE_INFO, { delay: 2500 })
+    const page = await installation.openWindow()
+    const { session } = world.control.accounts.signIn(ADMIN)
+    const restored = page.evaluate(session => {
+      localStorage.setItem('morv_user_session', session)
+      localStorage.setItem('morv_account_type', 'ADMIN')
+      return foundation.user.initState()
+    }, session)
+    return { page, restored }
+  }
+  const signedIn = await open()
+  await signInByCode(signedIn.page, '13800000003')
+  await signedIn.restored
+  expect(await state(signedIn.page)).toMatchObject({ accountType: 'personal', nickname: '陈默' })
+  expect(await stored(signedIn.page, 'morv_account_type')).toBeNull()
+
+  const signedOut = await open()
+  await signedOut.page.evaluate(() => foundation.user.logout())
+  await signedOut.restored
+  expect(await state(signedOut.page)).toMatchObject({ isLoggedIn: false, session: null })
+  expect(await stored(signedOut.page)).toBeNull()
 })
 
 it('is signed out whole when the session expires half-way through the restore', async () => {
@@ -205,6 +231,19 @@ it('shows one message for ten lost requests and none for a refusal', async () =>
   await ask(page, 10)
   await page.locator('.el-message').first().waitFor()
   expect(await page.locator('.el-message').count()).toBe(1)
+})
+
+it('shows a message again that was just closed', async () => {
+  const page = await start()
+  const message = page.getByText('Copied')
+  await page.evaluate(() => foundation.toast.success('Copied'))
+  await message.waitFor()
+  await page.evaluate(() => {
+    foundation.toast.closeAll()
+    foundation.toast.success('Copied')
+  })
+  await page.waitForTimeout(600)
+  expect(await message.count()).toBe(1)
 })
 
 it('signs line feeds and uploads so that the service accepts them, but no changed byte', async () => {

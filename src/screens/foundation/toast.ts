@@ -1,5 +1,5 @@
 import type { ElMessage } from 'element-plus'
-import type { VNode } from 'vue'
+import { nextTick, type VNode } from 'vue'
 
 export interface ToastOptions {
   /** Milliseconds; 3000 by default. */
@@ -14,19 +14,24 @@ type ToastContent = string | (() => VNode)
 
 type ToastType = 'success' | 'error' | 'warning'
 
-let loading: Promise<typeof ElMessage> | undefined
+let ready: Promise<typeof ElMessage> | undefined
 
 /** The component is loaded with the first message, so that no page waits for it at its start. */
-function loadMessage() {
-  loading ??= import('./toast-message').then(component => component.ElMessage)
-  return loading
-}
-
 function show(type: ToastType, message: ToastContent, options: ToastOptions = {}) {
-  const shown = loadMessage().then(Message =>
+  ready ??= import('./toast-message').then(component => component.ElMessage)
+  const shown = ready.then(Message =>
     Message({ type, message, grouping: true, duration: 3000, ...options }),
   )
-  return { close: () => void shown.then(handler => handler.close()) }
+  return { close: () => end(async () => (await shown).close()) }
+}
+
+/** A closing message swallows an equal new one until it has begun to fade, so the next one waits. */
+function end(close: (Message: typeof ElMessage) => unknown) {
+  ready = ready?.then(async Message => {
+    await close(Message)
+    await nextTick()
+    return Message
+  })
 }
 
 /** Short messages at the top of the window; equal ones shown together merge into one. */
@@ -35,5 +40,5 @@ export const toast = {
   error: (content: ToastContent, options?: ToastOptions) => show('error', content, options),
   warning: (content: ToastContent, options?: ToastOptions) => show('warning', content, options),
   /** Messages asked for before this call go away, those asked for later stay. */
-  closeAll: () => void loading?.then(Message => Message.closeAll()),
+  closeAll: () => end(Message => Message.closeAll()),
 }
