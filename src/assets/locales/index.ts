@@ -1,10 +1,10 @@
-import enModules from './en-us'
 import type { LocaleModule, LocaleTree } from './types'
-import zhModules from './zh-cn'
 
 export type { LocaleModule, LocaleTree, TextTree } from './types'
 
-function assemble(modules: LocaleModule[]): LocaleTree {
+/** No two modules share a section, so their order does not matter. */
+function assemble(files: Record<string, LocaleModule>): LocaleTree {
+  const modules = Object.values(files)
   return {
     message: Object.assign({}, ...modules.map(module => module.message)),
     image: Object.assign({}, ...modules.map(module => module.image)),
@@ -12,5 +12,5 @@ function assemble(modules: LocaleModule[]): LocaleTree {
   }
 }
 
-export const zhCN = assemble(zhModules)
-export const enUS = assemble(enModules)
+export const zhCN = assemble(import.meta.glob('./zh-cn/*.ts', { eager: true, import: 'default' }))
+export const enUS = assemble(import.meta.glob('./en-us/*.ts', { eager: true, import: 'default' }))
