@@ -1,7 +1,6 @@
-import { watchEffect } from 'vue'
 import { configureDesktopCollector, initConvertChannelDesktop } from '../foundation/analytics'
 import { desktopBridge } from '../foundation/bridge'
-import { i18n, initI18nLocale } from '../foundation/locales'
+import { initI18nLocale } from '../foundation/locales'
 import { createPage } from '../foundation/page'
 import App from './App.vue'
 import { useCloseRequests } from './closing/close-requests'
@@ -19,9 +18,6 @@ page.directive('direction', vDirection)
 
 async function start() {
   await Promise.all([configureDesktopCollector(), initI18nLocale()])
-  watchEffect(() => {
-    document.documentElement.lang = i18n.global.locale.value
-  })
   desktopBridge?.tray.onNavigateTo(path => {
     console.log('[renderer] Navigate to:', path)
     router.push(path).catch(error => console.error('[renderer] Failed to navigate:', error))

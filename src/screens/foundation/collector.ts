@@ -63,14 +63,23 @@ function call(method: (typeof methods)[number], ...args: unknown[]) {
   }
 }
 
-let settings: { appId: string; appVersion: string } | undefined
+interface CollectorSettings {
+  appId: string
+  appVersion: string
+}
+
+let settings: CollectorSettings | undefined
 
 /** Once for each window that reports its use, before anything else of the collector. */
 export async function configureDesktopCollector() {
-  settings = {
+  configureCollector({
     appId: isMac() ? buildEnv.COLLECTOR_APPID_MAC : buildEnv.COLLECTOR_APPID_WINDOWS,
     appVersion: await applicationVersion(),
-  }
+  })
+}
+
+export function configureCollector(given: CollectorSettings) {
+  settings = given
   loadScript()
 }
 

@@ -69,8 +69,13 @@ function saveAs(address: string, name: string) {
   link.remove()
 }
 
+/** Servers may name the file a second time behind a semicolon, for other alphabets. */
 const nameFromHeader = (headers: Headers) =>
-  headers.get('content-disposition')?.split('filename=')[1]?.replace(/["']/g, '')
+  headers
+    .get('content-disposition')
+    ?.match(/filename=("[^"]*"|[^;]*)/)?.[1]
+    ?.replace(/["']/g, '')
+    .trim()
 
 const nameFromAddress = (url: string) =>
   url.split('/').at(-1)?.split('?', 1)[0] || `image_${Date.now()}.png`

@@ -1,6 +1,6 @@
 import './theme/index.css'
 import { createPinia } from 'pinia'
-import { type Component, createApp } from 'vue'
+import { type Component, createApp, watchEffect } from 'vue'
 import type { Router } from 'vue-router'
 import { buildEnv, requiredEnv } from '@/common/build-env'
 import { I18N_ASSETS_KEY, i18n, i18nAssets } from './locales'
@@ -32,6 +32,9 @@ export function createPage(root: Component, { router, whiteList = [] }: PageOpti
     getRouter: () => router,
     getWhiteList: () => whiteList,
     onUnauthorized: () => useUserStore().logout(),
+  })
+  watchEffect(() => {
+    document.documentElement.lang = i18n.global.locale.value
   })
   const page = createApp(root)
   page.use(createPinia())

@@ -1,4 +1,5 @@
-import { type ApiReply, type PagedReply, type RequestOptions, request } from '../request'
+import { type ApiReply, type PagedReply, request } from '../request'
+import type { UploadOptions } from './documents'
 
 /** The service sends ids as text or as number; they go back as they came. */
 export type Identifier = string | number
@@ -92,8 +93,6 @@ const UPLOAD_TIMEOUT = 120_000
 
 const post = <Reply extends ApiReply>(path: string, data: object, options?: UploadOptions) =>
   request<Reply>({ ...options, url: `/business/v1/doc/${path}`, method: 'post', data })
-
-type UploadOptions = Pick<RequestOptions, 'timeout' | 'onUploadProgress' | 'signal'>
 
 const upload =
   <Data>(path: string) =>
