@@ -8,6 +8,11 @@ import type { LaunchSettings } from './bridge/launch-settings'
 
 export const launch: LaunchSettings = app.isPackaged
   ? {}
-  : { system: process.env.APP_SYSTEM, service: process.env.APP_SERVICE }
+  : { system: process.env.APP_SYSTEM ?? standIn(), service: process.env.APP_SERVICE }
 
 if (launch.service) Object.assign(globalThis, { localServiceHost: launch.service })
+
+/** There is no version for Linux: a development run there acts as on Windows. */
+function standIn() {
+  return process.platform === 'linux' ? 'win32' : undefined
+}

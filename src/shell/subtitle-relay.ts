@@ -48,7 +48,8 @@ export function serveSubtitleRelay() {
     async openFloating(payload) {
       if (payload?.subtitle) state.subtitle = payload.subtitle
       if (payload?.caption) state.caption = payload.caption
-      await subtitles?.open()
+      if (!subtitles) return
+      await subtitles.open()
       minimizeMainWindow()
     },
     closeFloating: () => subtitles?.close(),
