@@ -1,39 +1,50 @@
 import type { Page } from 'playwright-core'
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
-import { signIn, store } from './page-stores'
+import { store } from './page-stores'
 
 let app: App
-afterEach(() => app?.close())
+let page: Page
 
-async function open() {
+beforeAll(async () => {
   app = await launch()
-  return start()
-}
+})
+afterAll(() => app.close())
 
-async function start() {
-  const page = await app.window('main')
-  await page.getByRole('textbox').waitFor()
+beforeEach(async () => {
+  app.service.reset()
+  page = await app.window('main')
+  const loaded = page.waitForEvent('load')
+  await page.evaluate(() => {
+    localStorage.clear()
+    location.hash = '/text-translate'
+    location.reload()
+  })
+  await loaded
+  await showPage()
+})
+
+async function showPage() {
+  await source().waitFor()
   // The language lists come with the catalogue, just after the first frame.
   const catalogue = await store<{ sortedLangList: unknown[] }>(page, 'text-tran-lang-config')
   await expect
     .poll(() => catalogue.evaluate(({ sortedLangList }) => sortedLangList.length))
     .toBeGreaterThan(0)
-  return page
 }
 
-const source = (page: Page) => page.getByRole('textbox')
-const translation = (page: Page) => page.locator('[aria-live=polite]')
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const isBusy = (page: Page) => page.getByRole('progressbar').isVisible()
+const source = () => page.getByRole('textbox', { name: 'Enter the text to be translated' })
+const translation = () => page.locator('[aria-live=polite]')
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const isBusy = () => page.getByRole('progressbar').isVisible()
 
-async function translate(page: Page, text: string) {
-  await source(page).fill(text)
-  await finish(page)
+async function translate(text: string) {
+  await source().fill(text)
+  await finish()
 }
 
 /** Waits until a translation has begun and ended. */
-async function finish(page: Page) {
+async function finish() {
   const content = await store<{ isTranslating: boolean }>(page, 'text-tran-text-content')
   const isTranslating = () => content.evaluate(({ isTranslating }) => isTranslating)
   await expect.poll(isTranslating, { timeout: 5000, interval: 10 }).toBe(true)
@@ -41,8 +52,8 @@ async function finish(page: Page) {
 }
 
 /** Pastes as the keyboard does, whatever the system's clipboard holds. */
-const paste = (page: Page, text: string) =>
-  source(page).evaluate((area, text) => {
+const paste = (text: string) =>
+  source().evaluate((area, text) => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/plain', text)
     clipboardData.setData('text/html', `<b>${text}</b>`)
@@ -53,7 +64,6 @@ const paste = (page: Page, text: string) =>
 
 describe('a translation', () => {
   it('grows while it arrives, and its record is there after a restart', async () => {
-    let page = await open()
     const lengths = page.evaluate(async () => {
       const output = document.querySelector('[aria-live=polite]')!
       const lengths: number[] = []
@@ -65,24 +75,24 @@ describe('a translation', () => {
       })
       return lengths
     })
-    await translate(page, '今天天气很好。我们去公园散步。晚上一起吃面条。')
+    await translate('今天天气很好。我们去公园散步。晚上一起吃面条。')
     const seen = await lengths
     expect(seen.length).toBeGreaterThan(3)
     expect(seen).toEqual(seen.toSorted((a, b) => a - b))
 
     await app.restart()
-    page = await start()
-    await button(page, 'History').click()
+    page = await app.window('main')
+    await showPage()
+    await button('History').click()
     await page.getByRole('article').click()
-    await expect.poll(() => source(page).inputValue()).toContain('今天天气很好')
-    expect(await translation(page).innerText()).toContain('noodles')
+    await expect.poll(() => source().inputValue()).toContain('今天天气很好')
+    expect(await translation().innerText()).toContain('noodles')
   })
 
   it('comes from the normal model when the large one stays silent for eight seconds', async () => {
-    const page = await open()
     app.service.platform.reply('textTrans', { frames: 0 })
-    await translate(page, '你好，朋友。')
-    expect(await translation(page).innerText()).toMatch(/friend/i)
+    await translate('你好，朋友。')
+    expect(await translation().innerText()).toMatch(/friend/i)
     const models = app.service.platform
       .requests('textTrans')
       .map(({ envelope }) => JSON.stringify(envelope).match(/"usellm":(\w+)/)?.[1])
@@ -91,53 +101,47 @@ describe('a translation', () => {
   })
 
   it('that is cut off gives one message, and the next try works', async () => {
-    const page = await open()
-    await page.clock.install()
-    await button(page, 'Faster Translation under Speedy Mode').click()
+    await button('Faster Translation under Speedy Mode').click()
     app.service.platform.reply('textTrans', { frames: 1, drop: true })
-    await source(page).fill('你好。朋友。')
-    await translation(page).getByText(/\w/).waitFor()
-    await expect.poll(() => isBusy(page)).toBe(false)
-    await page.clock.fastForward(8000)
+    await source().fill('你好。朋友。')
+    await translation().getByText(/\w/).waitFor()
+    await expect.poll(() => isBusy()).toBe(false)
     const message = page.getByText('Network error. Please check connection and retry')
-    await message.waitFor()
+    await message.waitFor({ timeout: 10_000 })
     expect(await message.count()).toBe(1)
 
-    await translate(page, '你好。朋友。再见。')
-    expect(await translation(page).innerText()).toMatch(/goodbye|bye/i)
+    await translate('你好。朋友。再见。')
+    expect(await translation().innerText()).toMatch(/goodbye|bye/i)
   })
 })
 
 describe('the input', () => {
   it('cuts a long paste, tells signed-out users why, and gives everything back on undo', async () => {
-    const page = await open()
-    await source(page).pressSequentially('ab')
-    await source(page).press('ArrowLeft')
-    await paste(page, 'x'.repeat(5000))
+    await source().pressSequentially('ab')
+    await source().press('ArrowLeft')
+    await paste('x'.repeat(5000))
     await page.getByText('Word Limit Reached. Log in for more.').waitFor()
     await page.getByText('1000/1000').waitFor()
-    expect(await source(page).inputValue()).toBe(`a${'x'.repeat(999)}`)
-    await source(page).press('ControlOrMeta+z')
-    expect(await source(page).inputValue()).toBe('ab')
+    expect(await source().inputValue()).toBe(`a${'x'.repeat(999)}`)
+    await source().press('ControlOrMeta+z')
+    expect(await source().inputValue()).toBe('ab')
   })
 
   it('takes what is pasted as plain text, without the quotes around a single line', async () => {
-    const page = await open()
     for (const [copied, expected] of [
       ['"one line"', 'one line'],
       ['"two\nlines"', '"two\nlines"'],
       ['"', '"'],
     ] as const) {
-      await source(page).fill('')
-      await paste(page, copied)
-      expect(await source(page).inputValue()).toBe(expected)
+      await source().fill('')
+      await paste(copied)
+      expect(await source().inputValue()).toBe(expected)
     }
   })
 
   it('waits for the end of a composition', async () => {
-    const page = await open()
     const keyboard = await page.context().newCDPSession(page)
-    await source(page).focus()
+    await source().focus()
     for (const text of ['n', 'ni', 'ni hao']) {
       await keyboard.send('Input.imeSetComposition', {
         text,
@@ -152,35 +156,35 @@ describe('the input', () => {
 })
 
 it('opens a record within a second of typing without translating', async () => {
-  const page = await open()
-  await translate(page, '你好')
-  const first = await translation(page).innerText()
-  await button(page, 'History').click()
-  await source(page).fill('')
-  await source(page).pressSequentially('再见')
+  await translate('你好')
+  const first = await translation().innerText()
+  await button('History').click()
+  await source().fill('')
+  await source().pressSequentially('再见')
   await page.getByRole('article').click()
   await page.waitForTimeout(1500)
-  expect(await source(page).inputValue()).toBe('你好')
-  expect(await translation(page).innerText()).toBe(first)
+  expect(await source().inputValue()).toBe('你好')
+  expect(await translation().innerText()).toBe(first)
   expect(app.service.platform.requests('textTrans')).toHaveLength(1)
 })
 
 it('uploads the records of signed-out users once, and favours the one whose star was pressed', async () => {
-  const page = await open()
   for (const text of ['一', '二', '三']) {
-    await translate(page, text)
-    await source(page).fill('')
+    await translate(text)
+    await source().fill('')
   }
-  await button(page, 'History').click()
+  await button('History').click()
   await page
     .getByRole('article')
     .filter({ hasText: '一' })
     .getByRole('button', { name: 'Bookmark' })
     .click()
-  const dialog = await store<{ visible: boolean; triggerLoginSuccess(): void }>(page, 'authDialog')
-  await expect.poll(() => dialog.evaluate(({ visible }) => visible)).toBe(true)
-  await signIn(app, page, '13800000001')
-  await dialog.evaluate(dialog => dialog.triggerLoginSuccess())
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('checkbox').check()
+  await dialog.getByRole('tab', { name: 'Password' }).click()
+  await dialog.getByRole('textbox', { name: 'Cellphone number' }).fill('13800000001')
+  await dialog.getByRole('textbox', { name: 'Enter your password' }).fill('welcome-2025')
+  await dialog.getByRole('button', { name: 'Log in' }).click()
 
   await page.getByRole('button', { name: 'Unbookmark' }).waitFor()
   const favoured = page
@@ -193,10 +197,9 @@ it('uploads the records of signed-out users once, and favours the one whose star
 })
 
 it('speaks before everything has arrived, and stops on the second click', async () => {
-  const page = await open()
-  await translate(page, '今天天气很好。'.repeat(20))
+  await translate('今天天气很好。'.repeat(20))
   app.service.platform.reply('tts', { frameDelay: 100 })
-  const speak = button(page, 'Broadcast').first()
+  const speak = button('Broadcast').first()
   const speech = await store<{ isTTSPlaying: boolean }>(page, 'text-tran-tts')
   const isPlaying = () => speech.evaluate(({ isTTSPlaying }) => isTTSPlaying)
   await speak.click()
@@ -209,14 +212,27 @@ it('speaks before everything has arrived, and stops on the second click', async 
 })
 
 it('turns a like into a dislike with its reasons, for signed-out users too', async () => {
-  const page = await open()
-  await translate(page, '你好')
-  await button(page, 'Like').click()
-  await button(page, 'Dislike').click()
+  await translate('你好')
+  await button('Like').click()
+  await button('Dislike').click()
   await page.getByText('Grammatical Error').click()
-  await button(page, 'Submit Feedback').click()
+  await button('Submit Feedback').click()
   await page.getByText('Submitted. Thank you for your feedback.').waitFor()
   expect(app.service.records.feedback()).toMatchObject([
     { fields: { feedbackStatus: 2, feedbackType: 'Grammatical Error', srcText: '你好' } },
   ])
+})
+
+it('forgets the page that is left in the middle of a translation', async () => {
+  app.service.platform.reply('textTrans', { frameDelay: 1000 })
+  await source().fill('今天天气很好。我们去公园散步。')
+  await translation().getByText(/\w/).waitFor()
+  await button('Document').click()
+  await source().waitFor({ state: 'detached' })
+  await button('Text').click()
+  await source().waitFor()
+  await page.waitForTimeout(2000)
+  expect(await source().inputValue()).toBe('')
+  expect(await translation().innerText()).toBe('')
+  expect(await page.evaluate(() => localStorage.getItem('text-tran-record'))).toBeNull()
 })
