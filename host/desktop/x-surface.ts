@@ -1,7 +1,6 @@
 import type { Rectangle } from 'electron'
-import type { Session } from '../cdp'
 import type { Target } from '../chromium'
-import { type Area, visibleAreas } from './shape'
+import { Outline } from './outline'
 import type { ReportState, Surface, WindowLook, WindowState } from './surface'
 import { type AtomName, ask, OFF_SCREEN, type XDisplay } from './x-display'
 import type { XEvent } from './x11-types'
@@ -18,9 +17,6 @@ const ICONIC = 3
 const STATIC_GRAVITY = 10
 const REMOVE = 0
 const ADD = 1
-
-/** In pixels: a window of this size that its page fills once is not measured again. */
-const LARGE = 400_000
 
 /** How long the window manager's news of an earlier state may still arrive after a request. */
 const SETTLING = 400
@@ -49,10 +45,7 @@ export class XSurface implements Surface {
   #bounds: Rectangle
   #look: WindowLook
   #window: number | undefined
-  #session: Session | undefined
-  /** What a transparent page paints; nothing while it paints all of its window. */
-  #areas: Area[] | undefined
-  #outline: 'unknown' | 'measuring' | 'shaped' | 'filled' = 'unknown'
+  #outline: Outline | undefined
   #shown: 'no' | 'active' | 'inactive' = 'no'
   #settledAt = 0
   #reading: NodeJS.Timeout | undefined
@@ -67,7 +60,8 @@ export class XSurface implements Surface {
   async attach({ window, session }: Target) {
     const id = await window
     if (id === undefined) return
-    this.#session = session
+    if (this.#look.transparent) this.#outline = new Outline(session)
+    this.#outline?.resize(this.#bounds.width, this.#bounds.height)
     this.#window = id
     this.#display.watch(id, {
       onEvent: event => this.#receive(event),
@@ -173,7 +167,9 @@ export class XSurface implements Surface {
     this.#readSoon()
   }
 
-  #receive({ name, atom }: XEvent) {
+  #receive({ name, atom, width, height }: XEvent) {
+    const window = this.#window!
+    if (name === 'ConfigureNotify' && this.#outline?.resize(width, height)) this.#writeShape(window)
     const { _NET_WM_STATE } = this.#display.atoms
     if (name === 'ConfigureNotify' || atom === _NET_WM_STATE) this.#readSoon()
   }
@@ -247,25 +243,15 @@ export class XSurface implements Surface {
 
   /** Windows can't be translucent here, but they need not be rectangles. */
   async reshape() {
-    const { width, height } = this.#bounds
-    if (this.#outline === 'filled' && width * height > LARGE) return
-    if (this.#outline === 'measuring') return
-    this.#outline = 'measuring'
-    try {
-      const picture = await this.#session!.send('Page.captureScreenshot', {
-        optimizeForSpeed: true,
-      })
-      this.#areas = visibleAreas(Buffer.from(picture.data, 'base64'))
-    } finally {
-      this.#outline = this.#areas ? 'shaped' : 'filled'
-    }
+    if (!this.#outline) return
+    await this.#outline.measure()
     if (this.#window !== undefined && this.#shown !== 'no') this.#writeShape(this.#window)
   }
 
   #writeShape(window: number) {
     const { Mask, Rectangles, Kind, Op } = this.#display.shape
     const { opacity, ignoreMouse } = this.#look
-    const seen = opacity === 0 ? [] : this.#areas
+    const seen = opacity === 0 ? [] : this.#outline?.areas
     const touched = ignoreMouse ? [] : undefined
     for (const [kind, areas] of [
       [Kind.Bounding, seen],

@@ -37,18 +37,29 @@ export function guardPage({ post, hand }: Channel) {
   })
 
   page.addEventListener('dragover', event => {
-    if (!event.defaultPrevented) event.preventDefault()
+    if (opensBrowser(event)) event.preventDefault()
   })
   page.addEventListener('drop', event => {
-    if (event.defaultPrevented || !event.dataTransfer) return
+    const data = event.dataTransfer
+    if (!data || !opensBrowser(event)) return
     event.preventDefault()
-    const [address] = event.dataTransfer.getData('text/uri-list').split('\n')
-    const [file] = event.dataTransfer.files
+    const [file] = data.files
     if (file) {
       hand(file)
       post(['drop'])
-    } else if (address) post(['navigate', address.trim()])
+      return
+    }
+    post(['navigate', data.getData('text/uri-list').split('\n')[0]!.trim()])
   })
+}
+
+/** Whether the browser would show what is dropped; text and links still go into the page's fields. */
+function opensBrowser({ dataTransfer, defaultPrevented, target }: DragEvent) {
+  if (defaultPrevented || !dataTransfer) return false
+  if (dataTransfer.types.includes('Files')) return true
+  const isField =
+    target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+  return dataTransfer.types.includes('text/uri-list') && !isField
 }
 
 const browserKeys = new Set([
