@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from 'vitest'
+import { handleImageDownload } from './files'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+it.each([
+  ['', 'photo_5.png'],
+  ['attachment; filename="scan"', 'scan_5.jpg'],
+  [`attachment; filename="a;b.png"; filename*=UTF-8''%E5%9B%BE.png`, 'a;b_5.png'],
+  ['attachment; filename=plain.png; size=9', 'plain_5.png'],
+])('saves a picture that comes with "%s" as %s', async (disposition, name) => {
+  vi.useFakeTimers({ now: 5 })
+  const headers = { 'content-disposition': disposition }
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('', { headers }))
+  const saved: string[] = []
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (
+    this: HTMLAnchorElement,
+  ) {
+    saved.push(this.download)
+  })
+  await handleImageDownload('https://localhost/pictures/photo.png?key=1')
+  expect(saved).toEqual([name])
+})
