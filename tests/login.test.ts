@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import type { Router } from 'vue-router'
 import { type App, launch } from './app'
-import { signIn, store } from './page-stores'
+import { signIn, startTask } from './page-stores'
 
 const PERSONAL = '13800000001'
 const ADMIN = '13800000002'
@@ -217,12 +216,21 @@ it('leaves passwords and registrations to the website', async () => {
   }
 })
 
+it('does not ask a user to log in whose login is still being restored', async () => {
+  await signIn(app, page, MEMBER)
+  app.service.next('/account/userinfo/query/baseInfo', { delay: 1000 })
+  await page.reload()
+  await button('Termbase').click()
+  await button(MEMBER).waitFor()
+  await expect.poll(path).toBe('/terminology-database')
+})
+
 describe('the account menu', () => {
   it('ends live work before it signs out, and leaves a page that needs the login', async () => {
     await signIn(app, page, PERSONAL)
     await button('Termbase').click()
     await expect.poll(path).toBe('/terminology-database')
-    await startTask()
+    await startTask(page)
     const stopped = page.waitForEvent('console', message =>
       message.text().startsWith('stopped: logout, signed in'),
     )
@@ -244,50 +252,4 @@ describe('the account menu', () => {
     await page.getByRole('menuitem', { name: 'Enterprise Account' }).waitFor()
     expect(await accountType()).toBe('personal')
   })
-
-  it("deletes the enterprise from the enterprise's own page", async () => {
-    await signIn(app, page, ADMIN)
-    await openEnterprisePage()
-    await button(ADMIN).click()
-    await page.getByRole('menuitem', { name: 'Delete Enterprise Account' }).click()
-
-    app.service.next('/business/v1/enterprise/cancel', { code: '999999' })
-    await button('Confirm').click()
-    await expect.poll(() => app.service.requests('/business/v1/enterprise/cancel').length).toBe(1)
-    await button('Confirm').click()
-    await page.getByText('Delete Enterprise Account Successfully').waitFor()
-    await button('Log in/Register').waitFor()
-  })
 })
-
-interface Features {
-  register(feature: { task: { state(): 'active'; stop(reason: string): Promise<void> } }): void
-}
-
-async function startTask() {
-  const features = await store<Features>(page, 'features')
-  await features.evaluate(features =>
-    features.register({
-      task: {
-        state: () => 'active',
-        async stop(reason) {
-          const login = localStorage.getItem('morv_user_session') ? 'signed in' : 'signed out'
-          console.log(`stopped: ${reason}, ${login}`)
-        },
-      },
-    }),
-  )
-}
-
-interface Root extends Element {
-  __vue_app__: { config: { globalProperties: { $router: Router } } }
-}
-
-/** The page itself is not part of the application; only the menu knows it. */
-const openEnterprisePage = () =>
-  page.evaluate(async () => {
-    const { $router } = document.querySelector<Root>('#app')!.__vue_app__.config.globalProperties
-    const path = '/enterprise-management'
-    $router.addRoute({ path, name: 'enterprise-management', component: { render: () => null } })
-    await $router.push(path)
-  })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
-import { signIn, store } from './page-stores'
+import { signIn, startTask } from './page-stores'
 
 let app: App
 afterEach(() => app?.close())
@@ -41,19 +41,29 @@ describe('the pages', () => {
     expect(path(page)).toBe('/text-translate')
     expect(await page.getByRole('button', { name: 'Tazu' }).count()).toBe(0)
   })
+
+  it('are left when the user signs in with an account that may not use them', async () => {
+    const page = await open()
+    await go(page, '/ta-zu')
+    await expect.poll(() => path(page)).toBe('/ta-zu')
+    await signIn(app, page, '13800000003')
+    await expect.poll(() => path(page)).toBe('/text-translate')
+  })
 })
 
 describe('closing', () => {
   it('asks first while a task is live, and stops it only when the user agrees', async () => {
     const page = await open()
-    await startTask(page, { hangs: false })
+    await startTask(page)
 
     await page.getByTitle('关闭').click()
     await page.getByRole('button', { name: 'Cancel', exact: true }).click()
     await page.getByRole('dialog').waitFor({ state: 'hidden' })
 
     await page.getByTitle('关闭').click()
-    const stopped = page.waitForEvent('console', message => message.text() === 'stopped: appExit')
+    const stopped = page.waitForEvent('console', message =>
+      message.text().startsWith('stopped: appExit'),
+    )
     await page.getByRole('button', { name: 'Confirm Close' }).click()
     await stopped
     expect(await app.exited).toBe(0)
@@ -72,6 +82,7 @@ describe('closing', () => {
 
 it('folds the side bar when its edge is dragged more than 30 pixels', async () => {
   const page = await open()
+  await page.emulateMedia({ reducedMotion: 'reduce' })
   const bar = page.getByRole('complementary').first()
   const width = async () => (await bar.boundingBox())?.width
 
@@ -86,26 +97,6 @@ it('folds the side bar when its edge is dragged more than 30 pixels', async () =
     await page.mouse.down()
     await page.mouse.move(edge + distance, 320)
     await page.mouse.up()
-    await page.waitForTimeout(350)
     expect(await width()).toBe(expected)
   }
 })
-
-interface Features {
-  register(feature: { task: { state(): 'active'; stop(reason: string): Promise<void> } }): void
-}
-
-async function startTask(page: Page, options: { hangs: boolean }) {
-  const features = await store<Features>(page, 'features')
-  await features.evaluate((features, { hangs }) => {
-    features.register({
-      task: {
-        state: () => 'active',
-        async stop(reason) {
-          if (hangs) await new Promise(() => {})
-          console.log(`stopped: ${reason}`)
-        },
-      },
-    })
-  }, options)
-}

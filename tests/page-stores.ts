@@ -16,8 +16,9 @@ interface Account {
   isLoggedIn: boolean
   getLoginVerifyCode(params: object, callbacks: object): void
   verifyCodeLogin(params: object, callbacks?: object): void
+  isEnterpriseJoined: boolean
   fetchEnterpriseInfoReal(): Promise<unknown>
-  switchAccountType(type?: string): void
+  switchAccountType(): void
 }
 
 /** Signs in, with the enterprise account where there is one. */
@@ -38,8 +39,29 @@ export async function signIn(app: App, page: Page, phone: string) {
       user.verifyCodeLogin(params)
       while (!user.isLoggedIn) await new Promise(resolve => setTimeout(resolve, 20))
       await user.fetchEnterpriseInfoReal()
-      user.switchAccountType()
+      if (user.isEnterpriseJoined) user.switchAccountType()
     },
     { phone, msgid, mcode: app.service.accounts.code(phone) },
   )
+}
+
+interface Features {
+  register(feature: { task: { state(): 'active'; stop(reason: string): Promise<void> } }): void
+}
+
+/** A live task that logs why it was stopped, and whether the user was still signed in then. */
+export async function startTask(page: Page, { hangs = false } = {}) {
+  const features = await store<Features>(page, 'features')
+  await features.evaluate((features, hangs) => {
+    features.register({
+      task: {
+        state: () => 'active',
+        async stop(reason) {
+          if (hangs) await new Promise(() => {})
+          const login = localStorage.getItem('morv_user_session') ? 'signed in' : 'signed out'
+          console.log(`stopped: ${reason}, ${login}`)
+        },
+      },
+    })
+  }, hangs)
 }

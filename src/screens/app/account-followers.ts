@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { bindCollectorUser, unbindCollectorUser } from '../foundation/analytics'
 import { desktopBridge } from '../foundation/bridge'
 import { useUserStore } from '../foundation/user-store'
+import { refusedToEnterprises } from './guard'
 import { HOME, router } from './routes'
 
 /** Keeps what depends on the account outside of the pages in step with it. */
@@ -21,8 +22,8 @@ export function followAccount() {
     () => user.isEnterpriseAccount,
     isEnterprise => {
       desktopBridge?.tray.setEnterpriseAccount(isEnterprise)
-      const isInterpreting = router.currentRoute.value.path === '/simultaneous-interpretation'
-      if (isEnterprise && isInterpreting) void router.replace(HOME)
+      const { path } = router.currentRoute.value
+      if (isEnterprise && path in refusedToEnterprises) void router.replace(HOME)
     },
     { immediate: true },
   )

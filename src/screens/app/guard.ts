@@ -10,7 +10,7 @@ type UserStore = Pick<
 >
 
 /** Pages that enterprise accounts may not use, and what tells them so. */
-const refusedToEnterprises: Readonly<Record<string, string>> = {
+export const refusedToEnterprises: Readonly<Record<string, string>> = {
   '/simultaneous-interpretation': 'simultaneousInterpretation.enterpriseDisabled',
   '/ta-zu': 'tazu.enterpriseDisabled',
   '/smart-hardware': 'userCenter.deviceManage.enterpriseDisabled',

@@ -5,12 +5,13 @@ import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { useFeatures } from './features'
 import { router } from './routes'
+import { isSignedIn } from './signed-in'
 
 const PATH = '/simultaneous-interpretation'
 
 /** Starts an interpretation from anywhere, after the login when nobody is signed in. */
-export function handleQuickSimultaneousRequest() {
-  if (useUserStore().isLoggedIn) return startQuickSimultaneous()
+export async function handleQuickSimultaneousRequest() {
+  if (await isSignedIn()) return startQuickSimultaneous()
   desktopBridge?.app.focusMainWindow()
   useAuthDialog().open({ onLoginSuccess: startQuickSimultaneous })
 }

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { toPercentage } from '../battery'
 import { useGlobalNotificationStore } from './notification-store'
-import { toPercentage } from './percentage'
 
 beforeEach(() => {
   setActivePinia(createPinia())

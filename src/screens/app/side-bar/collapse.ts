@@ -5,17 +5,16 @@ const THRESHOLD = 30
 
 export function useCollapse() {
   const isCollapsed = ref(false)
-  let start = 0
 
-  /** The handle captures the pointer: it keeps its cursor, and the release is heard anywhere. */
-  function startDrag(event: PointerEvent) {
-    const handle = event.currentTarget as HTMLElement
-    handle.setPointerCapture(event.pointerId)
-    start = event.clientX
+  function startDrag({ currentTarget, pointerId, clientX: start }: PointerEvent) {
+    // Keeps the handle's cursor wherever the pointer goes.
+    const handle = currentTarget as HTMLElement
+    handle.setPointerCapture(pointerId)
+    const end = ({ clientX }: PointerEvent) => fold(clientX - start)
+    window.addEventListener('pointerup', end, { once: true })
   }
 
-  function endDrag(event: PointerEvent) {
-    const distance = event.clientX - start
+  function fold(distance: number) {
     if (isCollapsed.value ? distance > THRESHOLD : distance < -THRESHOLD) toggle()
   }
 
@@ -23,5 +22,5 @@ export function useCollapse() {
     isCollapsed.value = !isCollapsed.value
   }
 
-  return { isCollapsed, toggle, startDrag, endDrag }
+  return { isCollapsed, toggle, startDrag }
 }

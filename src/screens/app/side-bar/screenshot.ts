@@ -3,11 +3,11 @@ import { useAuthDialog } from '../../foundation/auth-dialog'
 import { desktopBridge } from '../../foundation/bridge'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
-import { useUserStore } from '../../foundation/user-store'
+import { isSignedIn } from '../signed-in'
 
 /** Starts a screenshot translation, after the login when nobody is signed in. */
-export function startScreenshotTranslation(options?: CaptureOptions) {
-  if (useUserStore().isLoggedIn) return capture(options)
+export async function startScreenshotTranslation(options?: CaptureOptions) {
+  if (await isSignedIn()) return capture(options)
   desktopBridge?.app.focusMainWindow()
   useAuthDialog().open({ onLoginSuccess: () => void capture(options) })
 }
