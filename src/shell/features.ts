@@ -9,7 +9,12 @@ export interface Step {
 }
 
 /** Registered before the main window exists, so that its page finds every operation. */
-export const registrations: Step[] = []
+export const registrations: Step[] = [
+  // Recorder
+  // Headset
+  // AI interpretation
+  // Instant answer
+]
 
 /** Runs for every new main window, before its page loads. */
 export const mainWindowCreated: ((window: BrowserWindow) => void)[] = []
@@ -17,15 +22,26 @@ export const mainWindowCreated: ((window: BrowserWindow) => void)[] = []
 /** Runs once the main window exists. */
 export const starts: Step[] = [
   { run: startQuickAccess, failure: 'Failed to create quick-access entry:' },
+  // Selection-translate popup
+  // Global shortcuts
 ]
 
 /** Runs when the main window really closes. */
 export const mainWindowClosing: (() => void)[] = []
 
 /** Hears of every attempt to quit before the user is asked. */
-export const quitAttempts: (() => void)[] = []
+export const quitAttempts: (() => void)[] = [
+  // Pinned images
+  // Selection-translate popup
+]
 
 /** Releases what the features hold, once the quit is allowed. */
 export const releases: Step[] = [
+  // Headset
+  // Recorder
+  // Instant answer
+  // Global shortcuts
   { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },
+  // Selection-translate popup
+  // Floating window of the AI interpretation
 ]
