@@ -116,6 +116,7 @@ class Sender {
 
   send(header: Fields, payload?: Buffer) {
     if (this.isDone) return
+    this.request.firstFrameAt ??= performance.timeOrigin + performance.now()
     this.socket.send(replyFrame(header, payload))
     this.request.frames += 1
     this.request.audio += payload?.length ?? 0

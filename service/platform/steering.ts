@@ -38,6 +38,8 @@ export interface PlatformRequest {
   /** Why the service refused it, unless a test ordered so. */
   refused?: string
   frames: number
+  /** When the first frame left, in milliseconds since 1970. */
+  firstFrameAt?: number
   /** Bytes of audio sent. */
   audio: number
 }

@@ -20,11 +20,14 @@ export async function measure({ name, aim, prepare, rounds }: Figure) {
     times.ours.push(await ours())
   }
   await end?.()
-  const ratio = median(times.ours) / median(times.bare)
-  const sides = `${median(times.ours).toFixed(1)} ms against ${median(times.bare).toFixed(1)} ms`
+  const ratio = typical(times.ours) / typical(times.bare)
+  const sides = `${typical(times.ours).toFixed(1)} ms against ${typical(times.bare).toFixed(1)} ms`
   console.log(`${name}: ${ratio.toFixed(2)} (aim: at most ${aim}; ${sides})`)
 }
 
-function median(values: number[]) {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
+/** The mean without the fastest and the slowest tenth. */
+function typical(values: number[]) {
+  const cut = Math.floor(values.length / 10)
+  const kept = values.toSorted((a, b) => a - b).slice(cut, values.length - cut)
+  return kept.reduce((sum, value) => sum + value, 0) / kept.length
 }

@@ -2,4 +2,6 @@ import { measure } from './figure'
 import { bridge, start } from './shell'
 import { firstWord } from './translation'
 
-for (const figure of [start, bridge, firstWord]) await measure(figure)
+const figures = [start, bridge, firstWord]
+const wanted = process.env.BENCH
+for (const figure of figures) if (!wanted || figure.name.includes(wanted)) await measure(figure)

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { platformPaths } from '../../service/platform/steering'
 import { startService } from '../../service/server'
 import { launch } from '../app'
 import type { Figure } from './figure'
@@ -6,38 +7,7 @@ import { blank } from './shell'
 
 const TEXT = '今天天气很好。'
 
-interface Probe {
-  address: string
-  request: string
-  firstFrame: number
-}
-declare const probe: Probe
-
-/** Notes when the first frame of each translation reaches the page, and what was asked. */
-function installProbe() {
-  const Socket = globalThis.WebSocket
-  const probe: Probe = { address: '', request: '', firstFrame: 0 }
-  class ProbedSocket extends Socket {
-    constructor(address: string | URL) {
-      super(address)
-      if (!String(address).includes('/text-translation')) return
-      probe.address = String(address)
-      this.addEventListener('message', () => {
-        probe.firstFrame ||= performance.now()
-      })
-    }
-
-    override send(data: string) {
-      super.send(data)
-      if (!this.url.includes('/text-translation')) return
-      probe.request = data
-      probe.firstFrame = 0
-    }
-  }
-  Object.assign(globalThis, { WebSocket: ProbedSocket, probe })
-}
-
-/** Milliseconds from the first frame to its text on the screen. */
+/** When the first translated character is on the screen, in milliseconds since 1970. */
 async function translateInPage(page: Page) {
   const source = page.getByRole('textbox')
   await source.fill('')
@@ -49,7 +19,7 @@ async function translateInPage(page: Page) {
           if (!output.textContent) return
           observer.disconnect()
           requestAnimationFrame(() =>
-            setTimeout(() => resolve(performance.now() - probe.firstFrame)),
+            setTimeout(() => resolve(performance.timeOrigin + performance.now())),
           )
         })
         observer.observe(output, { characterData: true, childList: true, subtree: true })
@@ -61,24 +31,29 @@ async function translateInPage(page: Page) {
   return time
 }
 
-/** The same frames in a page that does nothing but show them. */
-const translateBare = (page: Page, asked: Pick<Probe, 'address' | 'request'>) =>
+/** The same in a page that does nothing but ask and show. */
+const translateBare = (page: Page, asked: { address: string; request: string }) =>
   page.evaluate(
     ({ address, request }) =>
       new Promise<number>(resolve => {
+        // Both pages show that they are busy: one that rests would draw at once, not with the screen.
+        const busy = document.body.animate([{ opacity: 0.9 }, { opacity: 1 }], {
+          duration: 1000,
+          iterations: Infinity,
+        })
         const socket = new WebSocket(address)
         socket.binaryType = 'arraybuffer'
         socket.onopen = () => socket.send(request)
         socket.onmessage = ({ data }) => {
-          const firstFrame = performance.now()
           socket.onmessage = null
           const length = new DataView(data).getUint32(0)
           const header = JSON.parse(new TextDecoder().decode(new Uint8Array(data, 4, length)))
           document.querySelector('p')!.textContent = header.r
           requestAnimationFrame(() =>
             setTimeout(() => {
+              resolve(performance.timeOrigin + performance.now())
+              busy.cancel()
               socket.close()
-              resolve(performance.now() - firstFrame)
             }),
           )
         }
@@ -87,26 +62,34 @@ const translateBare = (page: Page, asked: Pick<Probe, 'address' | 'request'>) =>
   )
 
 export const firstWord: Figure = {
-  name: 'first frame of a translation to its text on the screen, against a page that only shows it',
+  name: "a translation's first frame from the service to the screen, against a page that only shows it",
   aim: 1.3,
-  rounds: 15,
+  rounds: 41,
   async prepare() {
     const service = await startService({ port: 0 })
     const [app, bare] = [await launch({ service }), await launch({ ...blank, service })]
     const [ourPage, barePage] = [await app.window('main'), await bare.window('blank')]
-    await ourPage.evaluate(installProbe)
+    const asked = () => service.control.platform.requests('textTrans').at(-1)!
+    /** The answer comes at any moment between two frames of the screen. */
+    const answerAnytime = () =>
+      service.control.platform.reply('textTrans', { delay: Math.random() * 17 })
+    const address = service.origin.replace('https', 'wss') + platformPaths.textTrans
     // No dialog that asks signed-out users to sign in after a few translations.
     await ourPage.evaluate(() =>
       localStorage.setItem('translate_login_dismissed_date', new Date().toISOString().slice(0, 10)),
     )
-    await translateInPage(ourPage)
+    const ours = async () => {
+      answerAnytime()
+      return (await translateInPage(ourPage)) - asked().firstFrameAt!
+    }
+    await ours()
     return {
-      ours: () => translateInPage(ourPage),
-      bare: async () =>
-        translateBare(
-          barePage,
-          await ourPage.evaluate(() => ({ address: probe.address, request: probe.request })),
-        ),
+      ours,
+      async bare() {
+        answerAnytime()
+        const request = JSON.stringify(asked().envelope)
+        return (await translateBare(barePage, { address, request })) - asked().firstFrameAt!
+      },
       end: async () => {
         await Promise.all([app.close(), bare.close()])
         await service.close()
