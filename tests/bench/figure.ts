@@ -1,8 +1,8 @@
 /** What the application costs beside the least that could do the same, both measured in one run. */
 export interface Figure {
   name: string
-  /** The ratio that ours may reach. */
-  aim: number
+  /** The ratio that ours may reach, or another limit in words. */
+  aim: number | string
   /** One measurement of each side, repeated in turns. */
   prepare: () => Promise<{
     ours: () => Promise<number>
@@ -21,8 +21,9 @@ export async function measure({ name, aim, prepare, rounds }: Figure) {
   }
   await end?.()
   const ratio = typical(times.ours) / typical(times.bare)
+  const limit = typeof aim === 'number' ? `at most ${aim}` : aim
   const sides = `${typical(times.ours).toFixed(1)} ms against ${typical(times.bare).toFixed(1)} ms`
-  console.log(`${name}: ${ratio.toFixed(2)} (aim: at most ${aim}; ${sides})`)
+  console.log(`${name}: ${ratio.toFixed(2)} (aim: ${limit}; ${sides})`)
 }
 
 /** The mean without the fastest and the slowest tenth. */
