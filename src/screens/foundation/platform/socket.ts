@@ -2,15 +2,18 @@ import { decodeFrame, type PlatformFrame } from '@/common/platform-frame'
 import { showNetworkError } from './network-error'
 
 const CONNECT_TIMEOUT = 5000
+const SILENCE_TIMEOUT = 8000
 
 export interface PlatformSocketOptions {
   /** A key of `aiPlatformConfig`'s addresses, without a query. */
   address: string
   onFrame: (frame: PlatformFrame) => void
-  /** The connection is gone, or was never made. */
-  onClose: () => void
-  /** No connection was made in time for the waiting request, which is dropped; the user has been told. */
-  onConnectTimeout: () => void
+  /** No connection could be made for the waiting request, which is dropped; the user has been told. */
+  onUnreachable: () => void
+  /** The connection was lost before the reply was complete. `onSilence` follows in its time. */
+  onInterrupted: () => void
+  /** The reply has stopped, or never begun. */
+  onSilence: () => void
 }
 
 /**
@@ -21,34 +24,46 @@ export class PlatformSocket {
   private socket: WebSocket | undefined
   private waiting: (() => void) | undefined
   private connectTimer: ReturnType<typeof setTimeout> | undefined
+  private silenceTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly options: PlatformSocketOptions) {}
-
-  /** Runs the request once the socket is open, which may be at once. A newer request replaces one that waits. */
-  whenOpen(request: () => void) {
-    if (this.socket?.readyState === WebSocket.OPEN) return request()
-    this.waiting = request
-    if (this.socket?.readyState !== WebSocket.CONNECTING) this.connect()
-  }
 
   /** Connects ahead of a request that is still being made. */
   prepare() {
     if (!this.socket) this.connect()
   }
 
-  /** Only inside `whenOpen`. */
-  send(message: object) {
-    this.socket?.send(JSON.stringify(message))
+  /** Sends once the socket is open, which may be at once. A newer request replaces one that waits. */
+  request(message: object, onSent?: () => void) {
+    this.waiting = () => {
+      this.socket?.send(JSON.stringify(message))
+      this.awaitReply()
+      onSent?.()
+    }
+    if (this.socket?.readyState === WebSocket.OPEN) this.sendWaiting()
+    else if (this.socket?.readyState !== WebSocket.CONNECTING) this.connect()
   }
 
-  /** Drops the request that waits for the connection. */
+  /** Gives the service time for the next frame of its reply. */
+  awaitReply() {
+    clearTimeout(this.silenceTimer)
+    this.silenceTimer = setTimeout(() => {
+      // A connection that the network has lost may look open for minutes.
+      this.close()
+      this.options.onSilence()
+    }, SILENCE_TIMEOUT)
+  }
+
+  /** The reply is complete, or no longer wanted. */
   forgetRequest() {
     this.waiting = undefined
+    clearTimeout(this.silenceTimer)
+    this.silenceTimer = undefined
   }
 
   close() {
     clearTimeout(this.connectTimer)
-    this.waiting = undefined
+    this.forgetRequest()
     const socket = this.socket
     this.socket = undefined
     socket?.close()
@@ -69,15 +84,21 @@ export class PlatformSocket {
       }
     socket.onopen = whileHeld(() => {
       clearTimeout(this.connectTimer)
-      const request = this.waiting
-      this.waiting = undefined
-      request?.()
+      this.sendWaiting()
     })
     socket.onmessage = whileHeld(({ data }: MessageEvent) => this.receive(data))
     socket.onclose = whileHeld(() => {
+      clearTimeout(this.connectTimer)
       this.socket = undefined
-      this.options.onClose()
+      if (this.waiting) this.giveUp()
+      else if (this.silenceTimer !== undefined) this.options.onInterrupted()
     })
+  }
+
+  private sendWaiting() {
+    const send = this.waiting
+    this.waiting = undefined
+    send?.()
   }
 
   private giveUp() {
@@ -85,7 +106,7 @@ export class PlatformSocket {
     this.close()
     if (!someoneWaits) return
     showNetworkError()
-    this.options.onConnectTimeout()
+    this.options.onUnreachable()
   }
 
   private receive(data: unknown) {

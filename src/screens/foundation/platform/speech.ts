@@ -9,7 +9,6 @@ import { PlatformSocket } from './socket'
 const SAMPLE_RATE = 16_000
 /** Four seconds: enough to go on while the next ones arrive. */
 const CHUNK_SAMPLES = 64_000
-const SILENCE_TIMEOUT = 8000
 const KEEP_ALIVE_PERIOD = 30_000
 
 export interface Voice {
@@ -29,18 +28,16 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
 
   let pending: Float32Array<ArrayBuffer>[] = []
   let pendingSamples = 0
-  /** Whether frames of the present speech are still to come. */
-  let isReceiving = false
-  let silenceTimer: ReturnType<typeof setTimeout> | undefined
   let keepAliveTimer: ReturnType<typeof setInterval> | undefined
 
   const player = new PcmPlayer({ sampleRate: SAMPLE_RATE, onIdle: becomeIdle })
   const socket = new PlatformSocket({
     address: aiPlatformConfig.tts,
     onFrame: receive,
-    // Without the rest of its frames a speech that has been asked for would end in mid-sentence.
-    onClose: () => isReceiving && fail(),
-    onConnectTimeout: stopPlayTTS,
+    onUnreachable: stopPlayTTS,
+    // Without the rest of its frames the speech would end in mid-sentence.
+    onInterrupted: fail,
+    onSilence: fail,
   })
 
   function becomeIdle() {
@@ -48,7 +45,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     isTTSProcessing.value = false
   }
 
-  async function playTTS(text: string, lang: string, ttsId: string) {
+  async function playTTS(text: string, lang: string, ttsId: string, onSent?: () => void) {
     stopPlayTTS()
     clearInterval(keepAliveTimer)
     if (!navigator.onLine) return showNetworkError()
@@ -67,12 +64,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
       timestamp,
       token,
     }))
-    if (ttsSessionId.value !== ttsId) return
-    socket.whenOpen(() => {
-      socket.send(envelope)
-      isReceiving = true
-      restartSilenceTimer()
-    })
+    if (ttsSessionId.value === ttsId) socket.request(envelope, onSent)
   }
 
   function receive({ header, payload }: PlatformFrame) {
@@ -85,8 +77,8 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     const samples = toFloatSamples(payload)
     pending.push(samples)
     pendingSamples += samples.length
-    if (l) finishReceiving()
-    else restartSilenceTimer()
+    if (l) socket.forgetRequest()
+    else socket.awaitReply()
     if (l || pendingSamples >= CHUNK_SAMPLES) playPending()
   }
 
@@ -110,23 +102,12 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     pendingSamples = 0
   }
 
-  function restartSilenceTimer() {
-    clearTimeout(silenceTimer)
-    silenceTimer = setTimeout(fail, SILENCE_TIMEOUT)
-  }
-
-  function finishReceiving() {
-    isReceiving = false
-    clearTimeout(silenceTimer)
-  }
-
   function fail() {
     stopPlayTTS()
     showNetworkError()
   }
 
   function stopPlayTTS() {
-    finishReceiving()
     socket.forgetRequest()
     player.stop()
     dropPending()

@@ -66,15 +66,18 @@ export const useLangConfigStore = defineStore('text-tran-lang-config', () => {
     [english.langCode, english],
   ])
 
+  /** Settles with the extra names; the catalogue itself does not wait for them. */
   async function initLangConfig() {
+    void loadPackaged()
+    void loadOnline()
     try {
       const { code, data } = await getExtraLangCodeMapApi()
-      if (code === SUCCESS && data) extraNames = data
+      if (code !== SUCCESS || !data) return
+      extraNames = data
+      applyAgain()
     } catch (error) {
       console.warn('No extra language names:', error)
     }
-    void loadPackaged()
-    void loadOnline()
   }
 
   async function loadPackaged() {
@@ -105,24 +108,27 @@ export const useLangConfigStore = defineStore('text-tran-lang-config', () => {
     const { langList, ...relations } = convertCatalogue(catalogue, names)
 
     sortedLangList.value = sortLangList(langList)
-    const known = new Map(langList.map(language => [language.langCode, language]))
+    const known = new Map([automatic(), ...langList].map(language => [language.langCode, language]))
     const extra = extraNames[names]
     for (const { langCode, langName } of Array.isArray(extra) ? extra : []) {
       if (!known.has(langCode)) known.set(langCode, { langCode, langNameCN: langName })
     }
-    refill(langCodeMap, [[AUTO_LANG, automatic()], ...known])
+    refill(langCodeMap, known)
     refill(srcToTargetMap, relations.srcToTargetMap)
     refill(targetToSrcMap, relations.targetToSrcMap)
   }
 
-  watch(i18Local, () => {
+  /** The names follow the interface language and what has become known since. */
+  function applyAgain() {
     if (!lastCatalogue) return
     try {
       apply(lastCatalogue)
     } catch (error) {
       console.error('The language catalogue lacks names for this interface language:', error)
     }
-  })
+  }
+
+  watch(i18Local, applyAgain)
 
   return { langCodeMap, sortedLangList, srcToTargetMap, targetToSrcMap, initLangConfig }
 })

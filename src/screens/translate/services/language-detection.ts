@@ -2,8 +2,6 @@ import { aiPlatformConfig } from '@/common/platform-config'
 import { type PlatformFrame, readReply } from '@/common/platform-frame'
 import { createEnvelope, PlatformSocket } from '../../foundation/platform'
 
-const SILENCE_TIMEOUT = 8000
-
 export interface LanguageDetectionEvents {
   /** The languages that the text may be in, the most likely first; none when the service can't tell. */
   onDetected: (languages: string[], text: string) => void
@@ -15,19 +13,17 @@ export interface LanguageDetectionEvents {
 /** Asks the platform what language a text is in; a new question replaces the one before. */
 export function createLanguageDetection(events: LanguageDetectionEvents) {
   let request: { cid: string; text: string } | undefined
-  let silenceTimer: ReturnType<typeof setTimeout> | undefined
 
   const socket = new PlatformSocket({
     address: aiPlatformConfig.langDetect,
     onFrame: receive,
-    onClose: () => isSent() && fail(),
-    onConnectTimeout: () => {
-      cancel()
+    onUnreachable() {
+      request = undefined
       events.onUnreachable()
     },
+    onInterrupted: fail,
+    onSilence: fail,
   })
-
-  const isSent = () => silenceTimer !== undefined
 
   async function detect(text: string) {
     cancel()
@@ -35,11 +31,7 @@ export function createLanguageDetection(events: LanguageDetectionEvents) {
     request = own
     socket.prepare()
     const envelope = await createEnvelope(own.cid, text, stamp => stamp)
-    if (request !== own) return
-    socket.whenOpen(() => {
-      socket.send(envelope)
-      silenceTimer = setTimeout(fail, SILENCE_TIMEOUT)
-    })
+    if (request === own) socket.request(envelope)
   }
 
   function receive({ header }: PlatformFrame) {
@@ -58,14 +50,12 @@ export function createLanguageDetection(events: LanguageDetectionEvents) {
   }
 
   function cancel() {
-    clearTimeout(silenceTimer)
-    silenceTimer = undefined
     request = undefined
     socket.forgetRequest()
   }
 
   function close() {
-    cancel()
+    request = undefined
     socket.close()
   }
 

@@ -43,12 +43,10 @@ export function updateLocalRecord(recordId: string, params: TextRecordParams) {
   if (others.length < records.length) write([{ recordId, ...params }, ...others])
 }
 
-export function removeLocalRecord(recordId: string) {
-  write(readLocalRecords().filter(record => record.recordId !== recordId))
-}
-
-export function clearLocalRecords() {
-  localStorage.removeItem(STORAGE_KEY)
+export function removeLocalRecords(recordIds: readonly string[]) {
+  const others = readLocalRecords().filter(({ recordId }) => !recordIds.includes(recordId))
+  if (others.length > 0) write(others)
+  else localStorage.removeItem(STORAGE_KEY)
 }
 
 /** A record as the history lists it before the service knows it. */

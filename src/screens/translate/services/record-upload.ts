@@ -2,7 +2,7 @@ import { SUCCESS } from '@/common/platform-frame'
 import { batchSyncWebTextTranRecord } from '../../foundation/api/records'
 import { showNetworkError, showRequestFailure } from '../../foundation/platform'
 import { toast } from '../../foundation/toast'
-import { clearLocalRecords, readLocalRecords } from './local-records'
+import { readLocalRecords, removeLocalRecords } from './local-records'
 
 const NAME = 'text-tran-record-upload'
 
@@ -35,7 +35,8 @@ export function uploadLocalRecords(): Promise<CloudIds | undefined> {
         else showNetworkError()
         return undefined
       }
-      clearLocalRecords()
+      // Another window may have added one meanwhile.
+      removeLocalRecords(records.map(({ recordId }) => recordId))
       const ids = data?.recordIds ?? []
       const cloudIds = new Map(
         records.flatMap(({ recordId }, i) => (ids[i] ? [[recordId, ids[i]] as const] : [])),

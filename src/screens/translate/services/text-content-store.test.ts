@@ -154,6 +154,7 @@ describe('when the service fails', () => {
     expect(translation.requests()).toHaveLength(1)
     await wait(1)
     expect(translation.last()?.c.param).toMatchObject({ llmparam: { usellm: false } })
+    expect(translation.connections()).toBe(2)
     translation.reply({ t: 'its', r: 'One' })
     translation.reply({ t: 'its', r: 'One.', l: true })
     expect(content.targetText).toBe('One.')
@@ -199,6 +200,16 @@ describe('when the service fails', () => {
     expect(content.isTranslating).toBe(true)
     await wait(1)
     expect(content.isTranslating).toBe(false)
+    expect(errors).toHaveBeenCalledOnce()
+  })
+
+  it('tells a refused connection at once', async () => {
+    const { content } = setUp()
+    setReachable(false)
+    await type('一')
+    translation.drop()
+    expect(content.isTranslating).toBe(false)
+    await wait(20_000)
     expect(errors).toHaveBeenCalledOnce()
   })
 
@@ -281,6 +292,8 @@ describe('records', () => {
     expect(records.currentRecordId).toBe('old')
     expect(content.isTranslating).toBe(false)
     expect(errors).not.toHaveBeenCalled()
+    content.changeSrcText('古いもの')
+    expect(content.getRecordParams()).toMatchObject({ srcText: '古い', targetText: '旧的' })
   })
 })
 

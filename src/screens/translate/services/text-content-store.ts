@@ -40,8 +40,8 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   const restorers = ref(0)
   const isRestoring = computed(() => restorers.value > 0)
 
-  /** What the shown translation was made from; while the user types on, it is not what stands on the page. */
-  let origin: Omit<TextRecordParams, 'targetText'> | undefined
+  /** The shown translation with what it was made from: that is not the text on the page while the user types on. */
+  let shown: TextRecordParams | undefined
 
   let debounceTimer: ReturnType<typeof setTimeout> | undefined
   /** The engine changed the languages by itself: the run that follows is not one more of the user's. */
@@ -149,11 +149,11 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     },
     onText(text, job) {
       targetText.value = text
-      origin = originOf(job)
+      shown = paramsOf(job, text)
     },
     async onFinished(text, job) {
       const ownRun = latestRun
-      await records.handleRecord({ ...originOf(job), targetText: text })
+      await records.handleRecord(paramsOf(job, text))
       if (ownRun === latestRun) stopBusy()
     },
     onFailure(reason) {
@@ -172,21 +172,24 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
 
   // --- records
 
-  function originOf({ text, target }: Pick<TranslationJob, 'text' | 'target'>) {
+  function paramsOf(
+    { text, target }: Pick<TranslationJob, 'text' | 'target'>,
+    targetText: string,
+  ): TextRecordParams {
     const { srcLang, autoDetectedSrcLang: detected } = languages
     return {
       srcLang: [srcLang],
       recogLangs: srcLang === AUTO_LANG && detected ? [detected] : null,
       targetLang: target,
       srcText: text,
+      targetText,
     }
   }
 
   /** The shown translation with the text and the languages that it belongs to. */
   function getRecordParams(): TextRecordParams {
-    const present = originOf({ text: srcText.value, target: languages.targetLang })
-    const isShown = targetText.value !== ''
-    return { ...((isShown && origin) || present), targetText: targetText.value }
+    if (targetText.value && shown?.targetText === targetText.value) return shown
+    return paramsOf({ text: srcText.value, target: languages.targetLang }, targetText.value)
   }
 
   /** Keeps the engine from translating what is put in place until the returned function has run. */
@@ -200,10 +203,17 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   function restoreRecord(record: TextTranRecord) {
     const release = holdRestoring()
     clearStatus()
+    const { srcLang, recogLangs, targetLang } = record
     srcText.value = record.srcText
     targetText.value = record.targetText
+    shown = {
+      srcLang: [srcLang],
+      recogLangs,
+      targetLang,
+      srcText: record.srcText,
+      targetText: record.targetText,
+    }
     languages.restoreRecord(record)
-    origin = undefined
     void nextTick(release)
   }
 
@@ -280,6 +290,6 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     stopTextTranslate: clearStatus,
     closeTextTransWs: translator.close,
     closeLangDetectWs: detection.close,
-    clearTextTransTimeoutCheck: translator.clearSilenceTimer,
+    clearTextTransTimeoutCheck: translator.cancel,
   }
 })

@@ -20,11 +20,14 @@ const cloud = vi.hoisted(() => ({
 vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
 
 vi.mock('../../foundation/api/records', () => {
+  const GONE = '408011'
+  /** Work that finds nothing to work on gives nothing. */
   const answer = async (work: () => unknown) => {
     await cloud.gate
-    return cloud.refusal
-      ? { code: cloud.refusal, desc: '', data: null }
-      : { code: '000000', desc: '', data: work() }
+    const data = cloud.refusal ? undefined : work()
+    return data === undefined
+      ? { code: cloud.refusal || GONE, desc: '', data: null }
+      : { code: '000000', desc: '', data }
   }
   const add = (params: TextRecordParams) => {
     const recordId = `cloud-${params.srcText}`
@@ -34,13 +37,13 @@ vi.mock('../../foundation/api/records', () => {
   }
   const find = (id: string) => cloud.records.find(({ recordId }) => recordId === id)
   return {
-    RECORD_GONE: '408011',
+    RECORD_GONE: GONE,
     createWebTextTranRecrod: (params: TextRecordParams) => answer(() => add(params)),
     updateWebTextTranRecrod: ({ recordId, ...params }: TextRecordParams & { recordId: string }) =>
       answer(() => {
         const { srcText, targetText } = params
-        Object.assign(find(recordId)!, { srcText, targetText })
-        return { recordId }
+        const record = find(recordId)
+        return record && Object.assign(record, { srcText, targetText })
       }),
     batchSyncWebTextTranRecord: (records: TextRecordParams[]) =>
       answer(() => {
@@ -175,6 +178,18 @@ it('takes a refused star back, wherever the record stands by then', async () => 
   records.recordList = [{ ...records.recordList[0]!, recordId: 'newer' }, ...records.recordList]
   await favouring
   expect(records.recordList.map(({ favor }) => favor)).toEqual([true, false])
+})
+
+it('gives a text a new record when its own was deleted elsewhere', async () => {
+  const records = useTextTranRecordStore()
+  await signIn()
+  await settle()
+  await records.handleRecord(pair('a'))
+  await settle()
+  cloud.records = []
+  await records.handleRecord(pair('a', 'again'))
+  await settle()
+  expect(records.currentRecord).toMatchObject({ srcText: 'a', targetText: 'again' })
 })
 
 it('does not show the service’s records after the sign-out', async () => {

@@ -22,7 +22,7 @@ import { readCloudRecords } from './cloud-records'
 import {
   addLocalRecord,
   readLocalRecords,
-  removeLocalRecord,
+  removeLocalRecords,
   toListedRecord,
   updateLocalRecord,
 } from './local-records'
@@ -206,6 +206,8 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     }
     try {
       const { code, data } = await updateWebTextTranRecrod({ ...params, recordId })
+      // Deleted on another device: the text gets a record of its own again.
+      if (code === RECORD_GONE) return await createRecord(params, ownChapter)
       if (code !== SUCCESS) return showNetworkError()
       claimRecord(data?.recordId ?? recordId, ownChapter)
       void refreshRecordList()
@@ -218,7 +220,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   async function deleteRecord(recordId: string, onFailure?: () => void) {
     if (!user.isLoggedIn) {
-      removeLocalRecord(recordId)
+      removeLocalRecords([recordId])
       if (recordId === currentRecordId.value) startNewRecord()
       showLocalRecords()
       return

@@ -47,8 +47,7 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
   const speech = useSpeech(voiceOf)
 
   function playTTS(text: string, lang: string, ttsId: string, eventId?: string) {
-    if (eventId && navigator.onLine) reportSpeech(eventId, lang)
-    return speech.playTTS(text, lang, ttsId)
+    return speech.playTTS(text, lang, ttsId, () => eventId && reportSpeech(eventId, lang))
   }
 
   function reportSpeech(eventId: string, lang: string) {

@@ -15,9 +15,11 @@ export const useTranslationStyleStore = defineStore('text-tran-translation-style
   const styleInstruction = computed(() => (enabled.value ? styleDescription.value : ''))
 
   async function loadTranslationStyle() {
-    if (!user.userInfo) return
+    const userid = user.userInfo?.userid
+    if (!userid) return
     try {
       const { code, data } = await fetchUserTransConfig({ settingKeys: [SETTING_KEY] })
+      if (user.userInfo?.userid !== userid) return
       if (code !== SUCCESS || !Array.isArray(data) || data.length === 0) return
       styleDescription.value = data.find(({ key }) => key === SETTING_KEY)?.value ?? ''
       enabled.value = false

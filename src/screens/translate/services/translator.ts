@@ -9,8 +9,6 @@ import {
 } from '@/common/platform-frame'
 import { createEnvelope, PlatformSocket, StreamedText } from '../../foundation/platform'
 
-const SILENCE_TIMEOUT = 8000
-
 /** "llm" is the large model, "normal" the fast one. */
 export type TranslateModel = 'llm' | 'normal'
 
@@ -50,16 +48,16 @@ interface Request {
 /** Translates one text at a time; a new job replaces the one before. */
 export function createTranslator(events: TranslatorEvents) {
   let current: Request | undefined
-  let silenceTimer: ReturnType<typeof setTimeout> | undefined
 
   const socket = new PlatformSocket({
     address: aiPlatformConfig.textTrans,
     onFrame: receive,
-    onClose: () => current && events.onInterrupted(),
-    onConnectTimeout: () => {
-      cancel()
+    onUnreachable() {
+      current = undefined
       events.onUnreachable()
     },
+    onInterrupted: events.onInterrupted,
+    onSilence: () => current && retryOrFail(current.job),
   })
 
   async function translate(job: TranslationJob) {
@@ -77,20 +75,11 @@ export function createTranslator(events: TranslatorEvents) {
       ...(job.styleInstruction && { styleInstruction: job.styleInstruction }),
       extparam: job.enterpriseId ? { enterpriseId: job.enterpriseId } : {},
     }))
-    if (current !== request) return
-    socket.whenOpen(() => {
-      socket.send(envelope)
-      restartSilenceTimer(request)
-    })
-  }
-
-  function restartSilenceTimer({ job }: Request) {
-    clearTimeout(silenceTimer)
-    silenceTimer = setTimeout(() => retryOrFail(job), SILENCE_TIMEOUT)
+    if (current === request) socket.request(envelope)
   }
 
   function retryOrFail(job: TranslationJob) {
-    if (job.model === 'normal') return fail('network')
+    if (job.model === 'normal' || !navigator.onLine) return fail('network')
     events.onFallback()
     void translate({ ...job, model: 'normal' })
   }
@@ -112,7 +101,7 @@ export function createTranslator(events: TranslatorEvents) {
 
   function receiveText(request: Request, { recoglangs, r, pgs, l }: ServiceReply) {
     const { job } = request
-    restartSilenceTimer(request)
+    socket.awaitReply()
     if (!events.onLanguages(recoglangs, job)) return cancel()
     if (r !== undefined) {
       if (job.model === 'normal') request.result = new StreamedText()
@@ -130,19 +119,14 @@ export function createTranslator(events: TranslatorEvents) {
   }
 
   function cancel() {
-    clearSilenceTimer()
     current = undefined
     socket.forgetRequest()
   }
 
-  function clearSilenceTimer() {
-    clearTimeout(silenceTimer)
-  }
-
   function close() {
-    cancel()
+    current = undefined
     socket.close()
   }
 
-  return { translate, cancel, clearSilenceTimer, close }
+  return { translate, cancel, close }
 }
