@@ -58,8 +58,16 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     return [...windows]
   }
 
+  static fromId(id: number) {
+    return HostBrowserWindow.getAllWindows().find(window => window.id === id) ?? null
+  }
+
   static fromWebContents(contents: object) {
     return HostBrowserWindow.getAllWindows().find(item => item.webContents === contents) ?? null
+  }
+
+  static getFocusedWindow() {
+    return HostBrowserWindow.getAllWindows().find(window => window.isFocused()) ?? null
   }
 
   #firstBounds({ width = 800, height = 600, x, y }: BrowserWindowConstructorOptions): Rectangle {
@@ -100,6 +108,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     tell('maximized', 'maximize', 'unmaximize')
     tell('fullScreen', 'enter-full-screen', 'leave-full-screen')
     tell('focused', 'focus', 'blur')
+    if (before.focused !== now.focused) windowEvents.emit(now.focused ? 'focus' : 'blur', this)
     const { bounds } = before
     if (bounds.x !== now.bounds.x || bounds.y !== now.bounds.y) {
       this.emit('move')
@@ -235,6 +244,10 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     if (on !== this.isFullScreen()) this.#alive.setFullScreen(on)
   }
 
+  moveTop() {
+    this.#alive.focus()
+  }
+
   /** To Windows a minimised window is a visible one. */
   isVisible() {
     const { visible, minimized } = this.#now
@@ -259,6 +272,14 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
 
   getBounds() {
     return { ...this.#now.bounds }
+  }
+
+  getContentBounds() {
+    return this.getBounds()
+  }
+
+  getNormalBounds() {
+    return this.getBounds()
   }
 
   getPosition() {
@@ -290,6 +311,10 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     this.setBounds({ width, height })
   }
 
+  setContentSize(width: number, height: number) {
+    this.setBounds({ width, height })
+  }
+
   center() {
     const { width, height } = this.getBounds()
     const { workArea } = screen.getDisplayMatching(this.getBounds())
@@ -302,6 +327,10 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   setMinimumSize(width: number, height: number) {
     this.#restyle({ minimumSize: [width, height] })
     this.setBounds({})
+  }
+
+  getMinimumSize() {
+    return [...this.#look.minimumSize]
   }
 
   setResizable(resizable: boolean) {

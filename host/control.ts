@@ -1,4 +1,3 @@
-import { once } from 'node:events'
 import { app } from './app'
 import { answers } from './dialog'
 import { pressShortcut } from './global-shortcut'
@@ -17,11 +16,7 @@ const commands = {
   end: () => app.exit(),
   activate: () => void app.emit('activate', {}, windows.size > 0),
   opened: () => opened,
-  async crash(url: string) {
-    const { webContents } = find(url)
-    webContents.forcefullyCrashRenderer()
-    await once(webContents, 'render-process-gone')
-  },
+  crash: (url: string) => find(url).webContents.forcefullyCrashRenderer(),
   close: (url: string) => find(url).close(),
   answer: (answer: number | string[] | null) => void answers.push(answer),
   press: pressShortcut,

@@ -7,6 +7,7 @@ import { toShell } from './addresses'
 import { app } from './app'
 import type { Chromium } from './chromium'
 import { HostEvent } from './event'
+import { mediaType } from './media-types'
 import { emitterOf } from './not-offered'
 import { defaultSession } from './session'
 import { HostWebContents } from './web-contents'
@@ -116,7 +117,7 @@ export function watchDownloads({ connection: { browser } }: Chromium) {
     const description = {
       url,
       filename: suggestedFilename,
-      mimeType: '',
+      mimeType: mediaType(suggestedFilename),
       disposition: 'attachment',
       cancel: () => browser.post('Browser.cancelDownload', { guid }),
     }

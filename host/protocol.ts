@@ -17,7 +17,11 @@ export const protocol = offered('protocol', {
     registerScheme(scheme)
     handlers.set(scheme, handler)
   },
-}) satisfies Pick<Protocol, 'registerSchemesAsPrivileged' | 'handle'>
+  unhandle(scheme: string) {
+    handlers.delete(scheme)
+  },
+  isProtocolHandled: (scheme: string) => handlers.has(scheme),
+}) satisfies Pick<Protocol, 'registerSchemesAsPrivileged' | 'handle' | 'unhandle'>
 
 type Paused = Wire.Fetch.RequestPausedEvent
 

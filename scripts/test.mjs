@@ -1,8 +1,8 @@
 // npm test: types, style and every test, on a fresh machine too. Arguments go to the test runner.
-import { installHost, installPackages, root } from './set-up.mjs'
+import { installBrowser, installPackages, root } from './set-up.mjs'
 
 installPackages()
-installHost({ display: true })
+installBrowser({ display: true })
 
 const { spawnSync } = await import('node:child_process')
 const { startDisplay } = await import('./display.mjs')

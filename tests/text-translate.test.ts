@@ -123,6 +123,9 @@ describe('the input', () => {
     await page.getByText('Word Limit Reached. Log in for more.').waitFor()
     await page.getByText('1000/1000').waitFor()
     expect(await source().inputValue()).toBe(`a${'x'.repeat(999)}`)
+    const isCaretVisible = ({ scrollTop, clientHeight, scrollHeight }: Element) =>
+      scrollTop + clientHeight === scrollHeight
+    expect(await source().evaluate(isCaretVisible)).toBe(true)
     await source().press('ControlOrMeta+z')
     expect(await source().inputValue()).toBe('ab')
   })
@@ -162,10 +165,11 @@ it('opens a record within a second of typing without translating', async () => {
   await source().fill('')
   await source().pressSequentially('再见')
   await page.getByRole('article').click()
-  await page.waitForTimeout(1500)
   expect(await source().inputValue()).toBe('你好')
   expect(await translation().innerText()).toBe(first)
-  expect(app.service.platform.requests('textTrans')).toHaveLength(1)
+  await translate('谢谢')
+  const texts = app.service.platform.requests('textTrans').map(({ envelope }) => envelope.t)
+  expect(texts).toEqual(['你好', '谢谢'])
 })
 
 it('uploads the records of signed-out users once, and favours the one whose star was pressed', async () => {
@@ -194,6 +198,12 @@ it('uploads the records of signed-out users once, and favours the one whose star
   expect(await page.getByRole('article').count()).toBe(3)
   expect(app.service.requests('/business/v1/webBatchCreateTextRecord')).toHaveLength(1)
   expect(await page.evaluate(() => localStorage.getItem('text-tran-record'))).toBeNull()
+
+  await favoured.hover()
+  await favoured.getByRole('button', { name: 'Delete' }).click()
+  await button('Confirm Deletion').dblclick()
+  await favoured.waitFor({ state: 'detached' })
+  expect(app.service.requests('/business/v1/deleteRecordById')).toHaveLength(1)
 })
 
 it('speaks before everything has arrived, and stops on the second click', async () => {
@@ -216,11 +226,12 @@ it('turns a like into a dislike with its reasons, for signed-out users too', asy
   await button('Like').click()
   await button('Dislike').click()
   await page.getByText('Grammatical Error').click()
-  await button('Submit Feedback').click()
+  await button('Submit Feedback').dblclick()
   await page.getByText('Submitted. Thank you for your feedback.').waitFor()
   expect(app.service.records.feedback()).toMatchObject([
     { fields: { feedbackStatus: 2, feedbackType: 'Grammatical Error', srcText: '你好' } },
   ])
+  expect(app.service.requests('/business/v1/webTextFeedback')).toHaveLength(2)
 })
 
 it('forgets the page that is left in the middle of a translation', async () => {
@@ -231,8 +242,9 @@ it('forgets the page that is left in the middle of a translation', async () => {
   await source().waitFor({ state: 'detached' })
   await button('Text').click()
   await source().waitFor()
-  await page.waitForTimeout(2000)
   expect(await source().inputValue()).toBe('')
   expect(await translation().innerText()).toBe('')
-  expect(await page.evaluate(() => localStorage.getItem('text-tran-record'))).toBeNull()
+  await translate('再见')
+  const records = await page.evaluate(() => localStorage.getItem('text-tran-record') ?? '')
+  expect(JSON.parse(records)).toMatchObject([{ srcText: '再见' }])
 })

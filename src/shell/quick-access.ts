@@ -1,10 +1,11 @@
 /** The quick way into the application: the tray menu on macOS, the floating ball on Windows. */
 import type { AppLanguage, SimultaneousStatus } from './bridge/contract'
 import { serve } from './bridge/serve'
-import { isMac, system } from './system'
+import { system } from './system'
 
 export interface QuickAccess {
-  name: 'Tray' | 'Floating ball'
+  /** Named in the log. */
+  name: string
   start(): void
   setLanguage(language: AppLanguage): void
   setSimultaneousStatus(status: SimultaneousStatus): void
@@ -20,13 +21,13 @@ export const quickAccess = entries[system]
 export function startQuickAccess() {
   if (!quickAccess) return
   quickAccess.start()
-  console.log(`[main] ${quickAccess.name} ${isMac ? 'created' : 'initialized'} successfully`)
+  console.log(`[main] ${quickAccess.name} started`)
 }
 
 export function endQuickAccess() {
   if (!quickAccess) return
   quickAccess.destroy()
-  console.log(`[main] ${quickAccess.name} destroyed`)
+  console.log(`[main] ${quickAccess.name} ended`)
 }
 
 /** Passes on what only the main window's page knows. */

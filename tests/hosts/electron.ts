@@ -61,11 +61,7 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
       crash: page =>
         application.evaluate(({ webContents }, text) => {
           const all = webContents.getAllWebContents()
-          const contents = all.find(contents => contents.getURL().includes(text))
-          contents?.forcefullyCrashRenderer()
-          return new Promise<void>(resolve => {
-            contents?.once('render-process-gone', () => resolve())
-          })
+          all.find(contents => contents.getURL().includes(text))?.forcefullyCrashRenderer()
         }, page),
       answer: answer =>
         application.evaluate(({ dialog }, answer) => {

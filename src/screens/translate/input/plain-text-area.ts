@@ -1,6 +1,14 @@
+type EditCommand = 'insertText' | 'delete' | 'undo' | 'redo'
+
 /** Editing commands keep what they change in the field's undo history; setting its value would end it. */
-const edit = (command: 'insertText' | 'delete' | 'undo' | 'redo', text?: string) =>
+function edit(area: HTMLTextAreaElement, command: EditCommand, text?: string) {
+  // They go to the field that has the focus.
+  area.focus()
   document.execCommand(command, false, text)
+  // They leave the caret out of sight, too; taking the focus shows it.
+  area.blur()
+  area.focus()
+}
 
 /** The first `limit` units, without half of a character at the end. */
 export function cutText(text: string, limit: number) {
@@ -39,7 +47,7 @@ export function insertText(
 ) {
   const text = inserted.replace(/\r\n?/g, '\n')
   if (fits(area, text, limit)) {
-    edit('insertText', text)
+    edit(area, 'insertText', text)
     return
   }
   onOverflow()
@@ -49,25 +57,24 @@ export function insertText(
   const from = Math.min(selectionStart, kept.length)
   area.setSelectionRange(from, value.length)
   const rest = kept.slice(from)
-  if (rest) edit('insertText', rest)
-  else edit('delete')
+  if (rest) edit(area, 'insertText', rest)
+  else edit(area, 'delete')
 }
 
 /** Shortens a text that grew past the limit in a way that could not be stopped. */
 export function trimArea(area: HTMLTextAreaElement, limit: number) {
   const kept = cutText(area.value, limit)
   area.setSelectionRange(kept.length, area.value.length)
-  edit('delete')
+  edit(area, 'delete')
 }
 
 export function clearArea(area: HTMLTextAreaElement) {
-  area.focus()
   area.select()
-  edit('delete')
+  edit(area, 'delete')
 }
 
 /** Undoing a cut must not end at the text that was cut: it goes one step further. */
-export function repeatHistoryStep(inputType: string) {
-  if (inputType === 'historyUndo') edit('undo')
-  if (inputType === 'historyRedo') edit('redo')
+export function repeatHistoryStep(area: HTMLTextAreaElement, inputType: string) {
+  if (inputType === 'historyUndo') edit(area, 'undo')
+  if (inputType === 'historyRedo') edit(area, 'redo')
 }
