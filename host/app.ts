@@ -7,7 +7,6 @@ import { HostEvent } from './event'
 import { emitterOf, offered } from './not-offered'
 import { runningBrowser } from './runtime'
 import { InstanceLock } from './single-instance'
-import { simulatedSystem } from './system'
 import { windowEvents, windows } from './window-list'
 
 type PathName = Parameters<App['getPath']>[0]
@@ -25,7 +24,6 @@ class HostApp extends emitterOf('app') {
   #quitting = false
   #ended = false
   #ready = false
-  #exitCode = 0
   #whenReady: Promise<void>
   name = appInfo.name
   readonly isPackaged = false
@@ -34,29 +32,19 @@ class HostApp extends emitterOf('app') {
     appendSwitch: (name: string, value?: string) => {
       this.#switches.push(value === undefined ? `--${name}` : `--${name}=${value}`)
     },
-    hasSwitch: (name: string) => this.#switchValue(name) !== undefined,
-    getSwitchValue: (name: string) => this.#switchValue(name) ?? '',
   })
 
   readonly dock = offered('app.dock', {
     show: async () => {},
     hide: () => {},
-    isVisible: () => true,
-    setIcon: () => {},
-    setMenu: () => {},
-    setBadge: () => {},
-    bounce: () => 0,
   })
 
   constructor() {
     super()
     this.#whenReady = new Promise(resolve => this.once('ready', resolve))
     windowEvents.on('created', window => {
-      this.emit('browser-window-created', new HostEvent(), window)
       this.emit('web-contents-created', new HostEvent(), window.webContents)
     })
-    windowEvents.on('focus', window => this.emit('browser-window-focus', new HostEvent(), window))
-    windowEvents.on('blur', window => this.emit('browser-window-blur', new HostEvent(), window))
     windowEvents.on('closeCancelled', () => {
       this.#quitting = false
     })
@@ -73,14 +61,6 @@ class HostApp extends emitterOf('app') {
 
   get switches(): readonly string[] {
     return this.#switches
-  }
-
-  #switchValue(name: string) {
-    for (const item of [...this.#switches, ...process.argv.slice(1)]) {
-      if (item === `--${name}`) return ''
-      if (item.startsWith(`--${name}=`)) return item.slice(name.length + 3)
-    }
-    return undefined
   }
 
   becomeReady() {
@@ -102,8 +82,8 @@ class HostApp extends emitterOf('app') {
     if (this.#quitting || this.#ended) return
     const event = new HostEvent()
     this.emit('before-quit', event)
-    if (event.defaultPrevented || this.#ended) return
-    this.#quitting = true
+    this.#quitting = !event.defaultPrevented
+    if (!this.#quitting || this.#ended) return
     if (windows.size === 0) {
       this.#finish()
       return
@@ -126,20 +106,15 @@ class HostApp extends emitterOf('app') {
   async #end(code: number) {
     if (this.#ended) return
     this.#ended = true
-    this.#exitCode = code
     this.emit('quit', new HostEvent(), code)
     await Promise.all([runningBrowser()?.close(), this.#lock.release()])
-    process.exit(this.#exitCode)
+    process.exit(code)
   }
 
   requestSingleInstanceLock() {
     return this.#lock.acquire(this.getPath('userData'), (argv, folder) => {
       this.emit('second-instance', new HostEvent(), argv, folder, {})
     })
-  }
-
-  hasSingleInstanceLock() {
-    return this.#lock.held
   }
 
   getName() {
@@ -197,8 +172,7 @@ class HostApp extends emitterOf('app') {
   }
 
   #userData() {
-    const asked = this.#switchValue('user-data-dir') || process.env.APP_USER_DATA
-    const folder = asked ?? join(configFolder(), this.name)
+    const folder = process.env.APP_USER_DATA ?? join(configFolder(), this.name)
     mkdirSync(folder, { recursive: true })
     return folder
   }
@@ -215,32 +189,6 @@ class HostApp extends emitterOf('app') {
     const setting = process.env.LC_ALL || process.env.LC_MESSAGES || process.env.LANG || ''
     const language = setting.split('.')[0]!.replace('_', '-')
     return [/^[a-z]{2,3}(-|$)/i.test(language) ? language : 'en-US']
-  }
-
-  focus() {
-    const [first] = windows
-    first?.focus()
-  }
-
-  /** Windows groups task bar entries by this name; other systems ignore it. */
-  setAppUserModelId() {}
-
-  setAboutPanelOptions() {}
-
-  disableHardwareAcceleration() {
-    this.#switches.push('--disable-gpu')
-  }
-
-  getAppMetrics(): Electron.ProcessMetric[] {
-    return []
-  }
-
-  relaunch(): never {
-    throw new Error('not offered by the host layer: app.relaunch')
-  }
-
-  isHidden() {
-    return simulatedSystem() === 'darwin' && [...windows].every(window => !window.isVisible())
   }
 }
 

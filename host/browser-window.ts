@@ -58,16 +58,8 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     return [...windows]
   }
 
-  static fromId(id: number) {
-    return HostBrowserWindow.getAllWindows().find(window => window.id === id) ?? null
-  }
-
   static fromWebContents(contents: object) {
     return HostBrowserWindow.getAllWindows().find(item => item.webContents === contents) ?? null
-  }
-
-  static getFocusedWindow() {
-    return HostBrowserWindow.getAllWindows().find(window => window.isFocused()) ?? null
   }
 
   #firstBounds({ width = 800, height = 600, x, y }: BrowserWindowConstructorOptions): Rectangle {
@@ -108,7 +100,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     tell('maximized', 'maximize', 'unmaximize')
     tell('fullScreen', 'enter-full-screen', 'leave-full-screen')
     tell('focused', 'focus', 'blur')
-    if (before.focused !== now.focused) windowEvents.emit(now.focused ? 'focus' : 'blur', this)
     const { bounds } = before
     if (bounds.x !== now.bounds.x || bounds.y !== now.bounds.y) {
       this.emit('move')
@@ -244,10 +235,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     if (on !== this.isFullScreen()) this.#alive.setFullScreen(on)
   }
 
-  moveTop() {
-    this.#alive.focus()
-  }
-
   /** To Windows a minimised window is a visible one. */
   isVisible() {
     const { visible, minimized } = this.#now
@@ -272,14 +259,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
 
   getBounds() {
     return { ...this.#now.bounds }
-  }
-
-  getContentBounds() {
-    return this.getBounds()
-  }
-
-  getNormalBounds() {
-    return this.getBounds()
   }
 
   getPosition() {
@@ -311,10 +290,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     this.setBounds({ width, height })
   }
 
-  setContentSize(width: number, height: number) {
-    this.setBounds({ width, height })
-  }
-
   center() {
     const { width, height } = this.getBounds()
     const { workArea } = screen.getDisplayMatching(this.getBounds())
@@ -327,10 +302,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   setMinimumSize(width: number, height: number) {
     this.#restyle({ minimumSize: [width, height] })
     this.setBounds({})
-  }
-
-  getMinimumSize() {
-    return [...this.#look.minimumSize]
   }
 
   setResizable(resizable: boolean) {

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { Connection, type Session } from './cdp'
 import { nextWindow } from './desktop'
@@ -13,12 +13,14 @@ export const HUB_PAGE = `${PAGE_ORIGIN}/host-hub`
 
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
 
+const onPath = (program: string) =>
+  (process.env.PATH ?? '').split(delimiter).map(folder => join(folder, program))
+
 const binaries: Partial<Record<NodeJS.Platform, string[]>> = {
   linux: [
+    // Debian's program itself: the one on the path is a script around it.
     '/usr/lib/chromium/chromium',
-    '/usr/bin/chromium',
-    '/usr/bin/chromium-browser',
-    '/usr/bin/google-chrome',
+    ...['chromium', 'chromium-browser', 'google-chrome'].flatMap(onPath),
   ],
   darwin: [
     '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',

@@ -31,27 +31,11 @@ async function toDataUrl(item: ClipboardItem, type: string) {
   return [type, `data:${type};base64,${bytes.toString('base64')}`]
 }
 
-const READ_ALL = `navigator.clipboard.read().then(items => Promise.all(items.map(async item =>
-  Object.fromEntries(await Promise.all(item.types.map(async type => {
-    const bytes = new Uint8Array(await (await item.getType(type)).arrayBuffer())
-    return [type, bytes.toBase64()]
-  }))))))`
-
 /** The system's clipboard, by way of the hub page. */
 export const clipboard = offered('clipboard', {
   readText: async () => String(await inHub('navigator.clipboard.readText()')),
   async writeText(text: string) {
     await inHub(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
-  },
-  async read() {
-    const items = (await inHub(READ_ALL)) as Record<string, string>[]
-    return items.map(item => {
-      const contents = Object.entries(item).map(([type, text]) => [
-        type,
-        new Blob([Buffer.from(text, 'base64')], { type }),
-      ])
-      return new ClipboardItem(Object.fromEntries(contents))
-    })
   },
   async write(items: ClipboardItem[]) {
     const urls = await Promise.all(
@@ -60,12 +44,5 @@ export const clipboard = offered('clipboard', {
     await inHub(`navigator.clipboard.write(${JSON.stringify(urls)}.map(item =>
       new ClipboardItem(Object.fromEntries(item.map(([type, url]) =>
         [type, fetch(url).then(response => response.blob())])))))`)
-  },
-  async has(type: string) {
-    const items = await clipboard.read()
-    return items.some(item => item.types.includes(type))
-  },
-  clear() {
-    void clipboard.writeText('')
   },
 })

@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { app } from './app'
 import { answers } from './dialog'
 import { pressShortcut } from './global-shortcut'
@@ -16,7 +17,11 @@ const commands = {
   end: () => app.exit(),
   activate: () => void app.emit('activate', {}, windows.size > 0),
   opened: () => opened,
-  crash: (url: string) => find(url).webContents.forcefullyCrashRenderer(),
+  async crash(url: string) {
+    const { webContents } = find(url)
+    webContents.forcefullyCrashRenderer()
+    await once(webContents, 'render-process-gone')
+  },
   close: (url: string) => find(url).close(),
   answer: (answer: number | string[] | null) => void answers.push(answer),
   press: pressShortcut,

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import type { MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from 'electron'
+import type { MessageBoxOptions, SaveDialogOptions } from 'electron'
 import { offered } from './not-offered'
 import { underTest } from './test-record'
 
@@ -39,18 +39,6 @@ export const dialog = offered('dialog', {
     return { canceled: !paths, filePath: paths?.[0] ?? '' }
   },
 
-  async showOpenDialog(...args: MaybeWithWindow<OpenDialogOptions>) {
-    const options = args.at(-1) as OpenDialogOptions
-    const kinds = options.properties ?? []
-    const filePaths = await ask([
-      '--file-selection',
-      ...title(options),
-      ...(kinds.includes('openDirectory') ? ['--directory'] : []),
-      ...(kinds.includes('multiSelections') ? ['--multiple', '--separator=\n'] : []),
-    ])
-    return { canceled: !filePaths, filePaths: filePaths ?? [] }
-  },
-
   async showMessageBox(...args: MaybeWithWindow<MessageBoxOptions>) {
     const { message, buttons = ['OK'], cancelId = 0 } = args.at(-1) as MessageBoxOptions
     if (underTest) {
@@ -61,9 +49,5 @@ export const dialog = offered('dialog', {
     const chosen = await ask(['--question', '--switch', `--text=${message}`, ...choices])
     const response = buttons.indexOf(chosen?.[0] ?? '')
     return { response: response < 0 ? cancelId : response, checkboxChecked: false }
-  },
-
-  showErrorBox(heading: string, content: string) {
-    console.error(`${heading}: ${content}`)
   },
 })

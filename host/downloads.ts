@@ -7,7 +7,6 @@ import { toShell } from './addresses'
 import { app } from './app'
 import type { Chromium } from './chromium'
 import { HostEvent } from './event'
-import { mediaType } from './media-types'
 import { emitterOf } from './not-offered'
 import { defaultSession } from './session'
 import { HostWebContents } from './web-contents'
@@ -117,7 +116,7 @@ export function watchDownloads({ connection: { browser } }: Chromium) {
     const description = {
       url,
       filename: suggestedFilename,
-      mimeType: mediaType(suggestedFilename),
+      mimeType: '',
       disposition: 'attachment',
       cancel: () => browser.post('Browser.cancelDownload', { guid }),
     }

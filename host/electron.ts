@@ -7,7 +7,6 @@ import { ipcMain } from './ipc'
 import { Menu, MenuItem } from './menu'
 import { nativeImage } from './native-image'
 import { nativeTheme } from './native-theme'
-import { net } from './net'
 import { offered } from './not-offered'
 import { powerMonitor } from './power-monitor'
 import { protocol } from './protocol'
@@ -16,7 +15,6 @@ import { session } from './session'
 import { shell } from './shell'
 import { systemPreferences } from './system-preferences'
 import { Tray } from './tray'
-import { webContents } from './web-contents'
 
 /** What `require('electron')` gives to the application. */
 export const electron = offered('', {
@@ -31,7 +29,6 @@ export const electron = offered('', {
   MenuItem,
   nativeImage,
   nativeTheme,
-  net,
   powerMonitor,
   protocol,
   screen,
@@ -39,5 +36,4 @@ export const electron = offered('', {
   shell,
   systemPreferences,
   Tray,
-  webContents,
 })

@@ -14,13 +14,6 @@ class HostIpcMain extends emitterOf('ipcMain') {
     this.#handlers.set(channel, handler)
   }
 
-  handleOnce(channel: string, handler: Handler) {
-    this.handle(channel, (event, ...args) => {
-      this.removeHandler(channel)
-      return handler(event, ...args)
-    })
-  }
-
   removeHandler(channel: string) {
     this.#handlers.delete(channel)
   }
@@ -41,7 +34,4 @@ class HostIpcMain extends emitterOf('ipcMain') {
   }
 }
 
-export const ipcMain = new HostIpcMain() satisfies Pick<
-  IpcMain,
-  'handle' | 'handleOnce' | 'removeHandler'
->
+export const ipcMain = new HostIpcMain() satisfies Pick<IpcMain, 'handle' | 'removeHandler'>

@@ -35,21 +35,12 @@ export class MenuItem {
 }
 
 export class Menu {
-  static #application: Menu | null = null
   readonly items: MenuItem[] = []
 
   static buildFromTemplate(template: MenuItemConstructorOptions[]) {
     const menu = new Menu()
     for (const options of template) menu.append(new MenuItem(options))
     return menu
-  }
-
-  static setApplicationMenu(menu: Menu | null) {
-    Menu.#application = menu
-  }
-
-  static getApplicationMenu() {
-    return Menu.#application
   }
 
   append(item: MenuItem) {

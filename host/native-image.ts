@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { NativeImage, Rectangle } from 'electron'
+import type { NativeImage } from 'electron'
 import { PNG } from 'pngjs'
 import { offered } from './not-offered'
 
@@ -59,11 +59,6 @@ class HostNativeImage {
     return { width: Math.round(picture.width / scale), height: Math.round(picture.height / scale) }
   }
 
-  getAspectRatio() {
-    const { width, height } = this.getSize()
-    return height ? width / height : 1
-  }
-
   setTemplateImage(isTemplate: boolean) {
     this.#isTemplate = isTemplate
   }
@@ -79,19 +74,6 @@ class HostNativeImage {
 
   toDataURL(options?: { scaleFactor?: number }) {
     return `data:image/png;base64,${this.toPNG(options).toString('base64')}`
-  }
-
-  crop({ x, y, width, height }: Rectangle) {
-    const found = this.#at()
-    if (!found) return new HostNativeImage()
-    const { scale, picture } = found
-    const [left, top] = [Math.round(x * scale), Math.round(y * scale)]
-    const part = new PNG({
-      width: Math.min(Math.round(width * scale), picture.width - left),
-      height: Math.min(Math.round(height * scale), picture.height - top),
-    })
-    PNG.bitblt(picture, part, left, top, part.width, part.height, 0, 0)
-    return new HostNativeImage(part, scale)
   }
 
   resize({ width, height }: { width?: number; height?: number }) {
@@ -116,7 +98,7 @@ class HostNativeImage {
   }
 }
 
-type Used = Exclude<keyof HostNativeImage & keyof NativeImage, 'crop' | 'resize'>
+type Used = Exclude<keyof HostNativeImage & keyof NativeImage, 'resize'>
 type Matches = HostNativeImage extends Pick<NativeImage, Used> ? true : never
 true satisfies Matches
 offered('NativeImage', HostNativeImage.prototype)

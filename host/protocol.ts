@@ -17,11 +17,7 @@ export const protocol = offered('protocol', {
     registerScheme(scheme)
     handlers.set(scheme, handler)
   },
-  unhandle(scheme: string) {
-    handlers.delete(scheme)
-  },
-  isProtocolHandled: (scheme: string) => handlers.has(scheme),
-}) satisfies Pick<Protocol, 'registerSchemesAsPrivileged' | 'handle' | 'unhandle'>
+}) satisfies Pick<Protocol, 'registerSchemesAsPrivileged' | 'handle'>
 
 type Paused = Wire.Fetch.RequestPausedEvent
 

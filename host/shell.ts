@@ -43,5 +43,4 @@ export const shell = offered('shell', {
     if (underTest) opened.paths.push(path)
     else void openWithSystem(dirname(path)).catch(error => console.error(error))
   },
-  beep() {},
-}) satisfies Pick<Shell, 'openExternal' | 'openPath' | 'showItemInFolder' | 'beep'>
+}) satisfies Pick<Shell, 'openExternal' | 'openPath' | 'showItemInFolder'>

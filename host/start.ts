@@ -37,7 +37,10 @@ export async function start() {
     browserStarted(chromium)
   })
   void chromium.exited.then(() => app.exit(1))
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => app.quit())
+  // A second signal ends the process at once, as it does in Electron.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.once(signal, () => app.quit())
+  }
   acceptCommands()
   await connectDesktop()
   app.becomeReady()

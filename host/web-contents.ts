@@ -43,7 +43,6 @@ export class HostWebContents extends emitterOf('webContents') {
   #url = BLANK
   #loading = false
   #destroyed = false
-  #crashed = false
   /** The script context that hears the shell; none while a document is being replaced. */
   #context: number | undefined
   /** Who sends the page elsewhere at the moment; the shell itself needs nobody's consent. */
@@ -150,7 +149,6 @@ export class HostWebContents extends emitterOf('webContents') {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== this.#target) return
       this.#url = frame.url + (frame.urlFragment ?? '')
-      this.#crashed = false
       this.#leaving = 'no'
       this.emit('did-navigate', new HostEvent(), this.getURL(), 200, 'OK')
     })
@@ -171,7 +169,6 @@ export class HostWebContents extends emitterOf('webContents') {
       else this.emit('close-asked', answer)
     })
     session.on('Inspector.targetCrashed', () => {
-      this.#crashed = true
       this.#context = undefined
       this.#loading = false
       this.emit('render-process-gone', new HostEvent(), { reason: 'crashed', exitCode: 5 })
@@ -339,18 +336,6 @@ export class HostWebContents extends emitterOf('webContents') {
     this.emit('download', url)
   }
 
-  async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
-    if (!this.#session) throw new Error('Object has been destroyed')
-    const { result, exceptionDetails } = await this.#session.send('Runtime.evaluate', {
-      expression: code,
-      userGesture,
-      awaitPromise: true,
-      returnByValue: true,
-    })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description)
-    return result.value
-  }
-
   setDark(dark: boolean) {
     this.#dark = dark
     this.#session?.post('Emulation.setEmulatedMedia', {
@@ -366,14 +351,6 @@ export class HostWebContents extends emitterOf('webContents') {
     return toShell(this.#url)
   }
 
-  isLoading() {
-    return this.#loading
-  }
-
-  isCrashed() {
-    return this.#crashed
-  }
-
   isDestroyed() {
     return this.#destroyed
   }
@@ -384,9 +361,4 @@ export class HostWebContents extends emitterOf('webContents') {
     all.delete(this.id)
     this.emit('destroyed')
   }
-}
-
-export const webContents = {
-  getAllWebContents: () => [...all.values()],
-  fromId: (id: number) => all.get(id),
 }

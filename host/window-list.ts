@@ -7,8 +7,6 @@ export const windows = new Set<HostBrowserWindow>()
 /** What happens to windows, for those who look after the application as a whole. */
 export const windowEvents = new EventEmitter<{
   created: [HostBrowserWindow]
-  focus: [HostBrowserWindow]
-  blur: [HostBrowserWindow]
   closeCancelled: []
   allClosed: []
 }>()

@@ -1,8 +1,8 @@
 // npm run bench: one line for each figure, with its ratio and the aim.
-import { installBrowser, installPackages } from './set-up.mjs'
+import { installHost, installPackages } from './set-up.mjs'
 
 installPackages()
-installBrowser({ display: true })
+installHost({ display: true })
 
 const { runnerImport } = await import('vite')
 const { build } = await import('./build.mjs')

@@ -1,7 +1,8 @@
 // Brings a fresh machine to the point where the application can be built, started and tested.
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -10,6 +11,7 @@ export const root = fileURLToPath(new URL('..', import.meta.url))
 const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
 const modules = join(root, 'node_modules')
 const installed = join(modules, '.installed')
+const browsers = ['chromium', 'chromium-browser', 'google-chrome']
 
 /** Installs the locked packages when they are missing or belong to another lock file. */
 export function installPackages() {
@@ -29,57 +31,50 @@ export function installPackages() {
   writeFileSync(installed, lock)
 }
 
-/** Whether Electron's own binary is there, or can be fetched by its start script. */
+/** Electron where its binary is or can be fetched, else an installed Chromium in its place. */
 export function chooseHost() {
   if (process.env.APP_HOST) return process.env.APP_HOST
-  const folder = join(root, 'node_modules', 'electron')
+  const folder = join(modules, 'electron')
   const pathFile = join(folder, 'path.txt')
   const real =
     existsSync(pathFile) && existsSync(join(folder, 'dist', readFileSync(pathFile, 'utf8')))
   return real || process.platform !== 'linux' ? 'electron' : 'chromium'
 }
 
-/** Installs Chromium and, for tests, a virtual display where Debian's packages can be had. */
-export function installBrowser({ display = false } = {}) {
-  const wanted = [
-    [
-      ['chromium', 'google-chrome', 'chrome'],
-      ['chromium', 'chromium-sandbox', 'fonts-noto-cjk'],
-    ],
-    ...(display
-      ? [
-          [['Xvfb'], ['xvfb']],
-          [['openbox'], ['openbox']],
-        ]
-      : []),
-  ]
-  const missing = wanted
-    .filter(([programs]) => !process.env.CHROMIUM_PATH && !programs.some(onPath))
-    .flatMap(([, packages]) => packages)
-  if (missing.length === 0) return
-  if (process.getuid?.() === 0 && onPath('apt-get')) {
-    console.log(`Installing ${missing.join(', ')}…`)
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    const options = { env, stdio: ['ignore', 'ignore', 'inherit'] }
-    spawnSync('apt-get', ['update', '-qq'], options)
-    const result = spawnSync(
-      'apt-get',
-      ['install', '-y', '-qq', '--no-install-recommends', ...missing],
-      options,
-    )
-    if (result.status === 0) return
+/** The path of Electron's program, which is fetched at its first use. */
+export function electronProgram() {
+  return createRequire(import.meta.url)('electron')
+}
+
+/** Installs what runs the application and, for tests, a virtual display, where that is possible. */
+export function installHost({ display = false } = {}) {
+  const host = chooseHost()
+  if (host === 'electron') electronProgram()
+  if (process.platform !== 'linux') return
+  const missing = []
+  if (host === 'chromium' && !process.env.CHROMIUM_PATH && !browsers.some(onPath)) {
+    missing.push('chromium', 'chromium-sandbox', 'fonts-noto-cjk')
   }
+  if (display && !onPath('Xvfb')) missing.push('xvfb')
+  if (display && !onPath('openbox')) missing.push('openbox')
+  if (missing.length === 0 || installWithApt(missing)) return
   const message = `Please install: ${missing.join(' ')}`
   if (missing.includes('chromium')) fail(message)
   console.log(`${message} (tests run without a display until then)`)
 }
 
-export function onPath(program) {
-  return (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, program)))
+function installWithApt(names) {
+  if (process.getuid?.() !== 0 || !onPath('apt-get')) return false
+  console.log(`Installing ${names.join(', ')}…`)
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const options = { env, stdio: ['ignore', 'ignore', 'inherit'] }
+  spawnSync('apt-get', ['update', '-qq'], options)
+  const install = ['install', '-y', '-qq', '--no-install-recommends', ...names]
+  return spawnSync('apt-get', install, options).status === 0
 }
 
-export function run(program, args, options = {}) {
-  return execFileSync(program, args, { cwd: root, stdio: 'inherit', ...options })
+export function onPath(program) {
+  return (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, program)))
 }
 
 export function fail(message) {

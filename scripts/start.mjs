@@ -1,43 +1,90 @@
 // npm start: the application with the local service, on a fresh machine too.
-import { chooseHost, installBrowser, installPackages, root } from './set-up.mjs'
+import { fork, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { connect } from 'node:tls'
+import { chooseHost, electronProgram, installHost, installPackages, root } from './set-up.mjs'
 
 installPackages()
+installHost()
 const host = chooseHost()
-if (host === 'chromium') installBrowser()
 
-const { fork, spawn } = await import('node:child_process')
-const { join } = await import('node:path')
-const { build } = await import('./build.mjs')
-
-console.log('Building…')
-await build()
-
-const service = fork(join(root, 'dist/service/main.cjs'), { cwd: root })
-const { origin, certificate } = await new Promise((resolve, reject) => {
-  service.once('message', resolve)
-  service.once('exit', () => reject(new Error('The local service ended before it was ready.')))
-})
-
-console.log(
-  host === 'electron'
-    ? 'Starting in Electron.'
-    : `Starting in Chromium, since Electron's binary is not here${process.env.DISPLAY ? '.' : ' (no display: the window stays invisible).'}`,
-)
-const trust = `--ignore-certificate-errors-spki-list=${certificate.spki}`
-const env = {
-  ...process.env,
-  APP_SERVICE: new URL(origin).host,
-  NODE_EXTRA_CA_CERTS: certificate.path,
-  HOST_CHROMIUM_FLAGS: [process.env.HOST_CHROMIUM_FLAGS, trust].filter(Boolean).join(' '),
+if (existsSync(join(root, 'dist/shell/main.cjs')) && (await isRunning())) {
+  console.log('The application is running already: its window comes to the front.')
+  startApplication()
+} else {
+  const { build } = await import('./build.mjs')
+  console.log('Building…')
+  await build()
+  await startWithService()
 }
-const args =
-  host === 'electron'
-    ? ['node_modules/electron/cli.js', trust, '.']
-    : ['-r', './dist/host/register.cjs', 'dist/shell/main.cjs']
-const application = spawn(process.execPath, args, { cwd: root, env, stdio: 'inherit' })
 
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => application.kill(signal))
-application.once('exit', code => {
-  service.kill()
-  process.exitCode = code ?? 0
-})
+async function startWithService() {
+  const service = fork(join(root, 'dist/service/main.cjs'), options())
+  // It says itself why it can't start.
+  const giveUp = code => process.exit(code ?? 1)
+  service.once('exit', giveUp)
+  const [{ origin, certificate }] = await once(service, 'message')
+  service.off('exit', giveUp)
+
+  const hidden = process.env.DISPLAY ? '' : ' (no display: the window stays invisible)'
+  console.log(
+    host === 'electron'
+      ? 'Starting in Electron.'
+      : `Starting in Chromium, since Electron's binary is not here${hidden}.`,
+  )
+  const trust = `--ignore-certificate-errors-spki-list=${certificate.spki}`
+  const env = {
+    APP_SERVICE: new URL(origin).host,
+    NODE_EXTRA_CA_CERTS: certificate.path,
+    HOST_CHROMIUM_FLAGS: [process.env.HOST_CHROMIUM_FLAGS, trust].filter(Boolean).join(' '),
+  }
+  const application = startApplication(env, [trust])
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+    process.on(signal, () => {
+      application.kill(signal)
+      // The second one doesn't wait for a page that asks its user.
+      setTimeout(() => application.kill(signal), 5000).unref()
+    })
+  }
+  application.once('exit', () => service.kill())
+}
+
+function startApplication(env, switches = []) {
+  // Electron refuses to run as root with its sandbox.
+  if (process.getuid?.() === 0) switches.push('--no-sandbox')
+  const application =
+    host === 'electron'
+      ? spawn(electronProgram(), [...switches, '.'], options(env))
+      : spawn(
+          process.execPath,
+          ['-r', './dist/host/register.cjs', 'dist/shell/main.cjs'],
+          options(env),
+        )
+  application.once('exit', code => {
+    process.exitCode = code ?? 1
+  })
+  return application
+}
+
+/** The terminal's Ctrl+C reaches this process alone, which ends the others in order. */
+function options(env) {
+  const detached = process.platform !== 'win32'
+  return { cwd: root, env: { ...process.env, ...env }, stdio: 'inherit', detached }
+}
+
+/** Whether an earlier start has its local service, known by the certificate, on the port. */
+function isRunning() {
+  const port = Number(process.env.SERVICE_PORT ?? 18443)
+  return new Promise(resolve => {
+    const socket = connect({ port, host: '127.0.0.1', rejectUnauthorized: false, timeout: 1000 })
+    socket.once('secureConnect', () => {
+      resolve(socket.getPeerCertificate().subject.CN === 'Local translation service')
+      socket.destroy()
+    })
+    socket.once('timeout', () => socket.destroy())
+    socket.once('error', () => {})
+    socket.once('close', () => resolve(false))
+  })
+}

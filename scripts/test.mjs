@@ -1,8 +1,8 @@
 // npm test: types, style and every test, on a fresh machine too. Arguments go to the test runner.
-import { installBrowser, installPackages, root } from './set-up.mjs'
+import { installHost, installPackages, root } from './set-up.mjs'
 
 installPackages()
-installBrowser({ display: true })
+installHost({ display: true })
 
 const { spawnSync } = await import('node:child_process')
 const { startDisplay } = await import('./display.mjs')

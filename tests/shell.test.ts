@@ -90,6 +90,13 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
     await expectClosed(system)
   })
 
+  it('quits although the page has crashed', async () => {
+    await start({ system })
+    await app.shell.crash('main')
+    await app.shell.quit()
+    await expectEnd()
+  })
+
   it('closes while the page reloads, and after it has crashed', async () => {
     const page = await start({ system })
     await page.evaluate(() => {
@@ -117,6 +124,10 @@ async function expectClosed(system: string) {
     await waitFor(async () => expect(await state()).toMatchObject({ visible: false }))
     return
   }
+  await expectEnd()
+}
+
+async function expectEnd() {
   const late = new Promise(resolve => setTimeout(resolve, LIMIT, 'still running'))
   expect(await Promise.race([app.exited, late])).toBe(0)
 }

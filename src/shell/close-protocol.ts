@@ -30,9 +30,12 @@ export function allowAppQuit() {
 /** The user is being asked whether the application may quit. */
 export const isAppQuitPending = () => pending === 'app' && !isQuitAllowed
 
+/** A window that is gone, or whose page has crashed, can't answer. */
+const canAsk = () => mainWindow() !== undefined && page !== 'crashed'
+
 /** Quits once the main window's page agrees. */
 export function requestAppQuit() {
-  if (mainWindow()) return request('app')
+  if (canAsk()) return request('app')
   allowAppQuit()
   app.quit()
 }
@@ -40,7 +43,7 @@ export function requestAppQuit() {
 /** The before-quit listener that holds a quit back until it is allowed. */
 export function guardQuit(event: Event) {
   if (isQuitAllowed) return
-  if (!mainWindow()) return allowAppQuit()
+  if (!canAsk()) return allowAppQuit()
   event.preventDefault()
   request('app')
 }
@@ -68,9 +71,10 @@ export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
     if (pending) allow()
   })
   window.on('close', event => {
+    if (page === 'crashed' && !isMac) allowAppQuit()
     if (isQuitAllowed) return onClose()
     event.preventDefault()
-    if (isCloseAllowed) return hide(window)
+    if (isCloseAllowed || page === 'crashed') return hide(window)
     if (!pending) request('window')
   })
   window.on('closed', cancel)
@@ -79,7 +83,6 @@ export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
 function request(intent: ActiveTaskCloseIntent) {
   if (pending === 'app') return
   pending = intent
-  if (page === 'crashed') return allow()
   if (intent === 'app') bringForward(mainWindow())
   ask(intent)
 }

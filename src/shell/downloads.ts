@@ -14,14 +14,16 @@ export function freePath(folder: string, fileName: string, isTaken: (path: strin
   return path
 }
 
+/** A page of the web that a link leads to; what the application's own pages make is a file. */
 function isWebPage(item: DownloadItem) {
+  if (!item.getURL().startsWith('http')) return false
   return item.getMimeType() === 'text/html' && !/^attachment/i.test(item.getContentDisposition())
 }
 
 /** What a page downloads lands in the user's Downloads folder without a question. */
 export function saveDownloads() {
   session.defaultSession.on('will-download', (event, item) => {
-    if (isWebPage(item) && !item.getURL().startsWith('blob:')) {
+    if (isWebPage(item)) {
       event.preventDefault()
       openInBrowser(item.getURL())
       return

@@ -1,11 +1,10 @@
 /** The quick way into the application: the tray menu on macOS, the floating ball on Windows. */
 import type { AppLanguage, SimultaneousStatus } from './bridge/contract'
 import { serve } from './bridge/serve'
-import { system } from './system'
+import { isMac, system } from './system'
 
 export interface QuickAccess {
-  /** Named in the log. */
-  name: string
+  name: 'Tray' | 'Floating ball'
   start(): void
   setLanguage(language: AppLanguage): void
   setSimultaneousStatus(status: SimultaneousStatus): void
@@ -21,13 +20,13 @@ export const quickAccess = entries[system]
 export function startQuickAccess() {
   if (!quickAccess) return
   quickAccess.start()
-  console.log(`[main] ${quickAccess.name} started`)
+  console.log(`[main] ${quickAccess.name} ${isMac ? 'created' : 'initialized'} successfully`)
 }
 
 export function endQuickAccess() {
   if (!quickAccess) return
   quickAccess.destroy()
-  console.log(`[main] ${quickAccess.name} ended`)
+  console.log(`[main] ${quickAccess.name} destroyed`)
 }
 
 /** Passes on what only the main window's page knows. */

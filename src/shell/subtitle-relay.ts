@@ -3,7 +3,7 @@ import type { BrowserWindow, WebContents } from 'electron'
 import type { SiState } from './bridge/contract'
 import { serve } from './bridge/serve'
 import { isMac } from './system'
-import { bringForward, mainWindow, sendTo } from './windows'
+import { bringForward, broadcast, mainWindow, sendTo } from './windows'
 
 /** The floating subtitle window as the relay needs it. */
 export interface SubtitleWindow {
@@ -35,11 +35,7 @@ const changes = {
 function update<Field extends keyof SiState>(field: Field) {
   return (value: NonNullable<SiState[Field]>, sender: WebContents) => {
     state[field] = value
-    for (const window of [mainWindow(), subtitles?.current()]) {
-      if (window && !window.isDestroyed() && window.webContents !== sender) {
-        sendTo(window, changes[field], value as never)
-      }
-    }
+    broadcast(changes[field], value as never, sender, [mainWindow(), subtitles?.current()])
   }
 }
 

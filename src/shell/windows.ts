@@ -30,14 +30,15 @@ export function sendTo<Name extends EventName>(
   window.webContents.send(name, ...payload)
 }
 
-/** Tells every window, but not the page named in `except`. */
+/** Tells every window, or only those named, but not the page that `except` names. */
 export function broadcast<Name extends EventName>(
   name: Name,
   payload: Payload<Name>,
   except?: WebContents,
+  windows: (BrowserWindow | undefined)[] = BrowserWindow.getAllWindows(),
 ) {
-  for (const window of BrowserWindow.getAllWindows()) {
-    if (window.isDestroyed() || window.webContents === except) continue
+  for (const window of windows) {
+    if (!window || window.isDestroyed() || window.webContents === except) continue
     sendTo(window, name, ...([payload] as PayloadArgument<Name>))
   }
 }

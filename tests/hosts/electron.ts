@@ -61,7 +61,11 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
       crash: page =>
         application.evaluate(({ webContents }, text) => {
           const all = webContents.getAllWebContents()
-          all.find(contents => contents.getURL().includes(text))?.forcefullyCrashRenderer()
+          const contents = all.find(contents => contents.getURL().includes(text))
+          contents?.forcefullyCrashRenderer()
+          return new Promise<void>(resolve => {
+            contents?.once('render-process-gone', () => resolve())
+          })
         }, page),
       answer: answer =>
         application.evaluate(({ dialog }, answer) => {
