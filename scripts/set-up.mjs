@@ -43,7 +43,11 @@ export function chooseHost() {
 
 /** The path of Electron's program, which is fetched at its first use. */
 export function electronProgram() {
-  return createRequire(import.meta.url)('electron')
+  try {
+    return createRequire(import.meta.url)('electron')
+  } catch (error) {
+    fail(error.message)
+  }
 }
 
 /** Installs what runs the application and, for tests, a virtual display, where that is possible. */

@@ -20,6 +20,7 @@ async function start(options: LaunchOptions = {}) {
   app = await launch({ service, ...options })
   const page = await app.window('main')
   await page.waitForURL(/#\/text-translate/)
+  await waitFor(async () => expect(await state()).toMatchObject({ visible: true }))
   return page
 }
 afterEach(() => app.close())

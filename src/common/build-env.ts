@@ -5,6 +5,7 @@
  * The defaults below point at the local service, with identifiers and keys that are worth nothing
  * elsewhere. A deployment names a JSON file with its own values in `APP_BUILD_ENV` when it builds.
  */
+import { version } from '../../package.json'
 
 declare const __BUILD_ENV__: Partial<Record<string, string>> | undefined
 
@@ -24,7 +25,7 @@ const defaults = {
   API_BASE_URL: `https://${LOCAL_SERVICE}`,
   API_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
   APP_MODE: 'production',
-  APP_VERSION: '1.0.11',
+  APP_VERSION: version,
   DESKTOP_AI_PLATFORM_HEADPHONE_MODELID: 'LocalEar',
   DESKTOP_AI_PLATFORM_MODELID: 'LocalPc1',
   FYJ_ACCESSKEY_ID: 'U1T78ytg9+PsxgMblD+xptEZSkqScou0sK5bpYNXcas=',
