@@ -162,10 +162,13 @@ it('opens a record within a second of typing without translating', async () => {
   await translate('你好')
   const first = await translation().innerText()
   await button('History').click()
-  await source().fill('')
-  await source().pressSequentially('再见')
-  await page.getByRole('article').click()
-  expect(await source().inputValue()).toBe('你好')
+  // However slow the machine is, the click follows at once.
+  const card = page.getByRole('article').getByRole('button', { name: '你好' })
+  await card.evaluate(card => {
+    document.addEventListener('input', () => setTimeout(() => card.click()), { once: true })
+  })
+  await source().fill('再见')
+  await expect.poll(() => source().inputValue()).toBe('你好')
   expect(await translation().innerText()).toBe(first)
   await translate('谢谢')
   const texts = app.service.platform.requests('textTrans').map(({ envelope }) => envelope.t)
