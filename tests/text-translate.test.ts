@@ -164,7 +164,7 @@ it('opens a record within a second of typing without translating', async () => {
   await button('History').click()
   // However slow the machine is, the click follows at once.
   const card = page.getByRole('article').getByRole('button', { name: '你好' })
-  await card.evaluate(card => {
+  await card.evaluate((card: HTMLElement) => {
     document.addEventListener('input', () => setTimeout(() => card.click()), { once: true })
   })
   await source().fill('再见')
