@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { Connection, type Session } from './cdp'
 import { nextWindow } from './desktop'
+import { findChromium } from './program'
 
 /** Where the pages appear to live; the local service and Chromium both accept it as a secure origin. */
 export const PAGE_ORIGIN = 'https://app.local'
@@ -12,35 +13,6 @@ export const PAGE_ORIGIN = 'https://app.local'
 export const HUB_PAGE = `${PAGE_ORIGIN}/host-hub`
 
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
-
-const onPath = (program: string) =>
-  (process.env.PATH ?? '').split(delimiter).map(folder => join(folder, program))
-
-const binaries: Partial<Record<NodeJS.Platform, string[]>> = {
-  linux: [
-    // Debian's program itself: the one on the path is a script around it.
-    '/usr/lib/chromium/chromium',
-    ...['chromium', 'chromium-browser', 'google-chrome'].flatMap(onPath),
-  ],
-  darwin: [
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-    '/Applications/Chromium.app/Contents/MacOS/Chromium',
-    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
-  ],
-  win32: [
-    join(process.env.PROGRAMFILES ?? '', 'Google/Chrome/Application/chrome.exe'),
-    join(process.env.LOCALAPPDATA ?? '', 'Google/Chrome/Application/chrome.exe'),
-    join(process.env['PROGRAMFILES(X86)'] ?? '', 'Microsoft/Edge/Application/msedge.exe'),
-  ],
-}
-
-function findBinary() {
-  const candidates = [process.env.CHROMIUM_PATH ?? '', ...(binaries[process.platform] ?? [])]
-  const found = candidates.find(path => path && existsSync(path))
-  if (!found)
-    throw new Error('No Chromium found. Install it, or name its program in CHROMIUM_PATH.')
-  return found
-}
 
 /**
  * The first window only opens the others: what it opens has neither tabs nor an address bar. It
@@ -125,7 +97,7 @@ export class Chromium {
 
   constructor(profile: string, extraFlags: readonly string[]) {
     prepareProfile(profile)
-    this.process = spawn(findBinary(), flags(profile, extraFlags), {
+    this.process = spawn(findChromium(), flags(profile, extraFlags), {
       stdio: ['ignore', 'ignore', process.env.HOST_DEBUG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
     })
     this.exited = new Promise(resolve => this.process.once('exit', () => resolve()))

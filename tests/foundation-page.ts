@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Browser, type BrowserContext, chromium } from 'playwright-core'
 import { build, preview } from 'vite'
+import { findChromium } from '../host/program'
 import { startService } from '../service/server'
 
 /** What the foundation's test page offers to `page.evaluate`. */
@@ -40,8 +41,6 @@ type Action<Result = void> = (
   callbacks?: { onSuccess?(result: Result): void; onError?(error: { code?: string }): void },
 ) => Promise<string>
 
-const program = process.env.HOST_CHROMIUM ?? '/usr/bin/chromium'
-
 /** The foundation in a browser without a shell, beside a real local service. */
 export async function openFoundation() {
   const root = fileURLToPath(new URL('../src/screens/foundation/testing', import.meta.url))
@@ -59,7 +58,7 @@ export async function openFoundation() {
     preview({ configFile: false, root, build: { outDir }, preview: { port: 0 } }),
   ])
   const browser = await chromium.launch({
-    executablePath: program,
+    executablePath: findChromium(),
     args: [
       `--ignore-certificate-errors-spki-list=${service.certificate.spki}`,
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),

@@ -133,7 +133,9 @@ async function expectEnd() {
   expect(await Promise.race([app.exited, late])).toBe(0)
 }
 
-it('hides on macOS when closed, also from full screen, and comes back from the dock', async () => {
+const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
+
+it.runIf(hasDisplay)('hides on macOS, also from full screen, and comes back', async () => {
   const page = await start({ system: 'darwin' })
   await page.evaluate(() => document.documentElement.requestFullscreen())
   await waitFor(async () => expect(await state()).toMatchObject({ fullScreen: true }))
