@@ -8,7 +8,7 @@ const TEXTS = [
   'The weather is nice today. ',
   '今日はとても良い天気ですね。',
 ]
-const WHEEL_STEP = 1000
+const WHEEL_STEP = 500
 
 async function showRecords(page: Page, count: number) {
   const records = await store<{ recordList: unknown[] }>(page, 'text-tran-record')
@@ -30,7 +30,7 @@ async function showRecords(page: Page, count: number) {
 }
 
 /** Turns the wheel through the whole list, and gives the longest time between two frames meanwhile. */
-export async function longestFrame(page: Page, count: number) {
+async function longestFrame(page: Page, count: number) {
   await showRecords(page, count)
   const list = page.locator('.record-silder .list')
   await list.evaluate(list => list.scrollTo(0, 0))
