@@ -120,6 +120,21 @@ describe('a translation', () => {
     expect(readLocalRecords()).toMatchObject([{ srcText: '一二', targetText: 'One two.' }])
   })
 
+  it('keeps its own record when another text takes its place before it ends', async () => {
+    const { content, records } = setUp()
+    await type('一')
+    translation.reply({ t: 'its', r: 'One' })
+    records.startNewRecord()
+    content.changeSrcText('二')
+    await wait(500)
+    translation.reply({ t: 'its', r: 'One.', l: true })
+    await wait(500)
+    translation.reply({ t: 'its', r: 'Two.', l: true })
+    await wait(0)
+    expect(readLocalRecords().map(({ targetText }) => targetText)).toEqual(['Two.', 'One.'])
+    expect(records.currentRecord?.targetText).toBe('Two.')
+  })
+
   it('flips the target once when the text is in it already, without counting twice', async () => {
     const { languages } = setUp()
     await type('Hello')

@@ -47,6 +47,9 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   /** The engine changed the languages by itself: the run that follows is not one more of the user's. */
   let isOwnRetry = false
 
+  /** Stores the translation that runs, although another text may have taken the page since. */
+  let saveRecord = records.holdRecord()
+
   /** Tells the work that ends late whether the page has moved on since. */
   let latestRun = 0
 
@@ -75,6 +78,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     }
     isOwnRetry = false
     isTranslating.value = true
+    saveRecord = records.holdRecord()
     if (languages.srcLang === AUTO_LANG) return translate(text)
     languages.updateUnAutoDetectedSrcLang('')
     detection.detect(text)
@@ -153,7 +157,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     },
     async onFinished(text, job) {
       const ownRun = latestRun
-      await records.handleRecord(paramsOf(job, text))
+      await saveRecord(paramsOf(job, text))
       if (ownRun === latestRun) stopBusy()
     },
     onFailure(reason) {

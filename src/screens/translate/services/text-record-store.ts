@@ -45,7 +45,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   /** Uploads of signed-out records that this window has made. */
   const syncCount = ref(0)
 
-  const findRecord = (recordId: string | null) =>
+  const findRecord = (recordId?: string | null) =>
     recordList.value.find(record => record.recordId === recordId)
   const currentRecord = computed(() => findRecord(currentRecordId.value))
   const isCurrentFavor = computed(() => currentRecord.value?.favor ?? false)
@@ -55,7 +55,8 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
    * record when the next chapter has begun: it must neither take over the page nor another's record.
    */
   let chapter = 0
-  let lastSaved = { chapter: -1, recordId: '' }
+  /** The records of the chapters before. */
+  const pastRecords = new Map<number, string>()
 
   /** A signed-out record whose star was pressed: it is favoured when the user signs in. */
   let loginFavorRecordId: string | undefined
@@ -117,7 +118,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
       recordId: cloudId(record.recordId),
     }))
     if (currentRecordId.value) currentRecordId.value = cloudId(currentRecordId.value)
-    lastSaved.recordId = cloudId(lastSaved.recordId)
+    for (const [past, id] of pastRecords) pastRecords.set(past, cloudId(id))
 
     const favorId = loginFavorRecordId && cloudIds.get(loginFavorRecordId)
     if (!favorId) return
@@ -136,19 +137,26 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   // --- the current record
 
-  function startNewRecord() {
-    chapter += 1
-    currentRecordId.value = null
-  }
+  const startNewRecord = () => beginChapter(null)
+  const changeCurrentRecordId = (recordId: string) => beginChapter(recordId)
 
-  function changeCurrentRecordId(recordId: string) {
+  function beginChapter(recordId: string | null) {
+    if (currentRecordId.value) pastRecords.set(chapter, currentRecordId.value)
     chapter += 1
     currentRecordId.value = recordId
   }
 
   /** Stores a finished translation: in the record of its text, or in a new one. */
-  function handleRecord(params: TextRecordParams, recordId?: string) {
+  const handleRecord = (params: TextRecordParams, recordId?: string) =>
+    saveRecord(chapter, params, recordId)
+
+  /** Gives the `handleRecord` of the text that is on the page now, for a translation that may end after it has gone. */
+  function holdRecord() {
     const ownChapter = chapter
+    return (params: TextRecordParams) => saveRecord(ownChapter, params)
+  }
+
+  function saveRecord(ownChapter: number, params: TextRecordParams, recordId?: string) {
     const wasLoggedIn = user.isLoggedIn
     return inTurn(async () => {
       // What was translated with one login must not end up with the next one.
@@ -163,14 +171,12 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     })
   }
 
-  function recordOf(ownChapter: number) {
-    if (ownChapter === chapter) return currentRecordId.value
-    return ownChapter === lastSaved.chapter ? lastSaved.recordId : null
-  }
+  const recordOf = (ownChapter: number) =>
+    ownChapter === chapter ? currentRecordId.value : pastRecords.get(ownChapter)
 
   function claimRecord(recordId: string, ownChapter: number) {
-    lastSaved = { chapter: ownChapter, recordId }
     if (ownChapter === chapter) currentRecordId.value = recordId
+    else pastRecords.set(ownChapter, recordId)
   }
 
   async function createRecord(params: TextRecordParams, ownChapter: number) {
@@ -221,7 +227,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   async function deleteRecord(recordId: string, onFailure?: () => void) {
     if (!user.isLoggedIn) {
       removeLocalRecords([recordId])
-      if (recordId === currentRecordId.value) startNewRecord()
+      forgetRecord(recordId)
       showLocalRecords()
       return
     }
@@ -230,12 +236,17 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
       if (reply.code !== SUCCESS) {
         onFailure?.()
         showRefusal({ ...reply, desc: '' })
-      } else if (recordId === currentRecordId.value) startNewRecord()
+      } else forgetRecord(recordId)
     } catch (error) {
       onFailure?.()
       showRequestFailure(error)
     }
     void refreshRecordList()
+  }
+
+  /** The text stays on the page; its next translation makes a new record. */
+  function forgetRecord(recordId: string) {
+    if (recordId === currentRecordId.value) currentRecordId.value = null
   }
 
   function showRefusal({ code, desc }: ApiReply) {
@@ -313,6 +324,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     startNewRecord,
     changeCurrentRecordId,
     handleRecord,
+    holdRecord,
     deleteRecord,
     favorRecord,
     unFavorRecord,
