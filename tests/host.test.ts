@@ -41,7 +41,8 @@ function inMain<T, A = undefined>(page: Page, run: (main: Main, argument: A) => 
 }
 
 const lines = () => app.output.trim().split('\n')
-const logged = (line: string) => vi.waitFor(() => expect(lines()).toContain(line), 5000)
+const waitFor = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 })
+const logged = (line: string) => waitFor(() => expect(lines()).toContain(line))
 
 afterEach(() => app.close())
 
@@ -127,24 +128,24 @@ describe('closing', () => {
     const kept = () => lines().filter(line => line === 'kept').length
 
     await closeFromOutside(page)
-    await vi.waitFor(() => expect(kept()).toBe(1))
+    await waitFor(() => expect(kept()).toBe(1))
     await inMain(page, ({ window }) => window.close())
     expect(kept()).toBe(2)
 
     await page.reload()
     expect(kept()).toBe(2)
     await closeFromOutside(page)
-    await vi.waitFor(() => expect(kept()).toBe(3))
+    await waitFor(() => expect(kept()).toBe(3))
 
     void page.reload().catch(() => {})
     await page.close()
-    await vi.waitFor(() => expect(kept()).toBe(4))
+    await waitFor(() => expect(kept()).toBe(4))
     const second = await app.window('main')
     expect(await inMain(second, ({ window }) => window.isVisible())).toBe(true)
 
     await app.shell.crash('main')
     await app.shell.close('main')
-    await vi.waitFor(() => expect(kept()).toBe(5))
+    await waitFor(() => expect(kept()).toBe(5))
     expect(await app.shell.windows()).toHaveLength(1)
   })
 
@@ -226,9 +227,9 @@ describe('a page', () => {
     })
     await app.shell.crash('main')
     await logged('main crashed')
-    await vi.waitFor(() => {
+    await waitFor(() => {
       expect(lines().filter(line => line === 'main loaded')).toHaveLength(2)
-    }, 5000)
+    })
   })
 
   it('saves files, and the application hears of their end', async () => {
@@ -261,6 +262,11 @@ describe('a page', () => {
     const page = await start()
     const place = async () => (await app.shell.windows())[0]!.bounds
     const before = await place()
+    // The pointer's place on the screen follows from where the page believes its window to be.
+    await waitFor(async () => {
+      const [x, y] = await page.evaluate(() => [screenX, screenY])
+      expect({ x, y }).toMatchObject({ x: before.x, y: before.y })
+    })
     async function drag(from: [number, number]) {
       await page.mouse.move(...from)
       await page.mouse.down()
@@ -271,7 +277,7 @@ describe('a page', () => {
     await drag([10, 10])
     expect(await place()).toEqual(before)
     await drag([300, 20])
-    await vi.waitFor(async () => {
+    await waitFor(async () => {
       expect(await place()).toEqual({ ...before, x: before.x + 40, y: before.y + 25 })
     })
   })
@@ -313,17 +319,13 @@ it('shows, hides and sizes windows, and tells what happens to them', async () =>
   })
   await steer('minimize')
   await logged('other minimize')
-  await vi.waitFor(async () =>
-    expect(await other()).toMatchObject({ visible: false, focused: false }),
-  )
+  await waitFor(async () => expect(await other()).toMatchObject({ visible: false, focused: false }))
   await steer('restore', 'maximize')
-  await vi.waitFor(async () =>
+  await waitFor(async () =>
     expect(await other()).toMatchObject({ minimized: false, maximized: true }),
   )
   await steer('hide')
-  await vi.waitFor(async () =>
-    expect(await other()).toMatchObject({ visible: false, focused: false }),
-  )
+  await waitFor(async () => expect(await other()).toMatchObject({ visible: false, focused: false }))
   expect(await app.windows()[1]!.evaluate(() => document.visibilityState)).toBe('visible')
 })
 

@@ -223,6 +223,8 @@ export class XSurface implements Surface {
     const asked = this.#shown === 'active' ? 1 : 0
     client.ChangeProperty(0, window, atoms._NET_WM_USER_TIME, CARDINAL, 32, [asked])
     client.MapWindow(window)
+    // A manager that has seen the window before may put it back where it was.
+    if (!Object.values(this.#state).some(Boolean)) this.#place(window)
     if (this.#state.minimized) this.#display.tell(window, 'WM_CHANGE_STATE', ICONIC)
     else if (this.#shown === 'active') this.focus()
   }
