@@ -9,6 +9,7 @@ const titles: Record<string, [chinese: string, english: string]> = {
   'account-agreement': ['账号使用协议', 'Account use agreement'],
   'account-privacy': ['账号隐私政策', 'Account privacy policy'],
   mobile: ['移动端下载', 'Mobile application'],
+  headset: ['耳机产品页', 'Headset'],
   'user-center': ['用户中心', 'User centre'],
   'help-center': ['帮助中心', 'Help centre'],
   'enterprise-management': ['企业管理', 'Enterprise management'],

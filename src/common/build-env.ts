@@ -34,6 +34,7 @@ const defaults = {
   FYJ_TERM_TEMPLATE_URL: `https://${LOCAL_SERVICE}/files/device-translation-terms.xlsx`,
   HARDWARE_API_BASE_URL: `https://${LOCAL_SERVICE}`,
   HARDWARE_API_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
+  HEADSET_PRODUCT_URL: `https://${LOCAL_SERVICE}/web/headset`,
   LEGAL_NOTICE_URL: `https://${LOCAL_SERVICE}/web/legal-notice`,
   NEW_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
   OUTTER_LINK_MANUAL: loginRedirect('human-translation', '0000a001'),
