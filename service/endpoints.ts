@@ -1,24 +1,9 @@
 import type { WebSocket } from 'ws'
-import { accounts } from './accounts'
 import type { Accounts } from './accounts/accounts'
 import type { AccountHandler } from './accounts/call'
-import { business } from './business'
 import type { BusinessHandler, OpenBusinessHandler } from './business/call'
-import { files } from './files'
 import type { HttpHandler, Opening } from './http'
-import { platform } from './platform'
-import { records } from './records'
 import type { Store } from './store'
-import { termbases } from './termbases'
-import { web } from './web'
-
-/**
- * What the service answers, by area. Each area is a function that registers its paths and returns
- * the switches by which tests steer it; they appear as `service.control.<area>`.
- */
-export const areas = { accounts, business, termbases, files, web, platform, records }
-
-export type Switches = { [Area in keyof typeof areas]: ReturnType<(typeof areas)[Area]> }
 
 export type SocketHandler = (socket: WebSocket, opening: Opening) => void
 

@@ -1,16 +1,31 @@
 import { createServer } from 'node:https'
 import type { AddressInfo, Socket } from 'node:net'
+import { accounts } from './accounts'
 import { Accounts } from './accounts/accounts'
 import { accountEndpoint } from './accounts/call'
+import { business } from './business'
 import { businessEndpoint, openBusinessEndpoint } from './business/call'
 import { loadCertificate } from './certificate'
 import { Control } from './control'
-import { areas, type Endpoints, type SocketHandler, type Switches } from './endpoints'
+import type { Endpoints, SocketHandler } from './endpoints'
+import { files } from './files'
 import type { HttpHandler } from './http'
 import { httpListener, socketListener } from './listeners'
+import { platform } from './platform'
+import { records } from './records'
 import { Routes } from './routes'
 import { UsedNonces } from './signature'
 import { Store } from './store'
+import { termbases } from './termbases'
+import { web } from './web'
+
+/**
+ * What the service answers, by area. Each area is a function that registers its paths and returns
+ * the switches by which tests steer it; they appear as `service.control.<area>`.
+ */
+const areas = { accounts, business, termbases, files, web, platform, records }
+
+type Switches = { [Area in keyof typeof areas]: ReturnType<(typeof areas)[Area]> }
 
 export const DEFAULT_PORT = 18443
 
@@ -64,12 +79,11 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const { port: listening } = server.address() as AddressInfo
   const origin = `https://localhost:${listening}`
 
-  const accounts = new Accounts(store)
   const nonces = new UsedNonces()
-  const gate = { accounts, nonces }
+  const gate = { accounts: new Accounts(store), nonces }
   const endpoints: Endpoints = {
     origin,
-    accounts,
+    accounts: gate.accounts,
     store,
     log,
     onReset: listener => control.onReset(listener),
