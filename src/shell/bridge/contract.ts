@@ -253,6 +253,8 @@ export const contract = {
     pause: send(),
     resume: send(),
     stop: request<() => void>(),
+    /** For a page that begins while a recording goes on. */
+    getStatus: request<() => RecorderStatus>(),
     updateParams: send<[params: RecorderParams]>(),
     switchAudioSource: send<[source: { recordType: AudioRecordType; inputDevice?: string }]>(),
     switchLanguage: send<[languages: { sourceLang: string; targetLang: string }]>(),
