@@ -12,6 +12,8 @@ export interface SubtitleWindow {
   open(): Promise<void>
   close(): void
   minimize(): void
+  /** Sends its page `si.onMouseInsideChange` as things stand, for a page that has begun to listen. */
+  tellMouseInside(): void
 }
 
 let subtitles: SubtitleWindow | undefined
@@ -61,6 +63,9 @@ export function serveSubtitleRelay() {
     updateRuntime: update('runtime'),
     updateForm: update('form'),
     getState: subtitleState,
+    onMouseInsideChange(isListening) {
+      if (isListening) subtitles?.tellMouseInside()
+    },
   })
 }
 

@@ -185,7 +185,7 @@ export const contract = {
     onRuntimeChange: event<SiRuntimeState>(),
     onFormChange: event<SiFormConfig>(),
     onNavigateMainWindow: event<{ path: string }>(),
-    onMouseInsideChange: event<boolean>(),
+    onMouseInsideChange: feed<boolean>(),
   },
 
   shortcut: {
@@ -245,7 +245,7 @@ export const contract = {
     closeFloatingWindow:
       request<(options?: { restoreMainWindow: boolean }) => AiSimulCommandResult>(),
     openListeningSettings: request<() => void>(),
-    onEvent: event<AiSimulSessionEvent>(),
+    onEvent: feed<AiSimulSessionEvent>(),
   },
 
   recorder: {
@@ -362,7 +362,7 @@ export const contract = {
       send<[pin: { id: string; deltaX: number; deltaY: number }]>(),
       (id: string, deltaX: number, deltaY: number) => ({ id, deltaX, deltaY }),
     ),
-    onInitPayload: event<{ id: string; payload: PinPayload }>(),
+    onInitPayload: feed<{ id: string; payload: PinPayload }>(),
     onShowingChanged: event<{ showing: PinPayload['showing'] }>(),
     onCountChanged: event<{ count: number }>(),
     menu: {
