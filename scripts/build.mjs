@@ -12,7 +12,13 @@ const programs = [
   { input: 'host/register.ts', file: 'dist/host/register.cjs' },
   { input: 'host/page/main.ts', file: 'dist/host/page.js', format: 'iife' },
   { input: 'service/main.ts', file: 'dist/service/main.cjs' },
+  ...['recorder/win/mix_lib_node', 'recorder/mac/mac_record_helper'].map(standIn),
 ]
+
+/** Takes the place of a native module that isn't here; its folders are those of the module. */
+function standIn(path) {
+  return { input: `native/stand-ins/${path}.ts`, file: `dist/stand-ins/${path}.cjs` }
+}
 
 /** A deployment's own settings: a JSON file named in APP_BUILD_ENV. */
 const settings = process.env.APP_BUILD_ENV

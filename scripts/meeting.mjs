@@ -1,0 +1,44 @@
+// Makes the recording of a short meeting, for development and tests, from its text. Needs the speech
+// synthesiser flite; run it after changing native/stand-ins/meeting/script.json.
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { compress, SAMPLE_RATE } from '../native/stand-ins/meeting/adpcm.mjs'
+
+const PAUSE = { sentence: 0.35, speaker: 0.9 }
+const folder = new URL('../native/stand-ins/meeting/', import.meta.url)
+const lines = JSON.parse(readFileSync(new URL('script.json', folder), 'utf8'))
+
+const scratch = mkdtempSync(join(tmpdir(), 'meeting-'))
+const samples = Array(0.5 * SAMPLE_RATE).fill(0)
+const transcript = []
+const now = () => Math.round((samples.length / SAMPLE_RATE) * 1000)
+
+for (const { voice, sentences } of lines) {
+  for (const [place, [text, translation]] of sentences.entries()) {
+    const file = join(scratch, 'sentence.wav')
+    execFileSync('flite', ['-voice', voice, '-t', text, '-o', file])
+    const begin = now()
+    for (const sample of samplesOf(readFileSync(file))) samples.push(sample)
+    transcript.push({
+      begin,
+      end: now(),
+      text,
+      translation,
+      ...(place === 0 && { newSpeaker: true }),
+    })
+    const pause = PAUSE[place === sentences.length - 1 ? 'speaker' : 'sentence'] * SAMPLE_RATE
+    for (let n = 0; n < pause; n++) samples.push(0)
+  }
+}
+rmSync(scratch, { recursive: true })
+
+writeFileSync(new URL('transcript.json', folder), `${JSON.stringify(transcript, null, 2)}\n`)
+writeFileSync(new URL('meeting.wav', folder), compress(Int16Array.from(samples)))
+console.log(`${now() / 1000} seconds, ${transcript.length} sentences`)
+
+function samplesOf(wave) {
+  const data = wave.subarray(44)
+  return Int16Array.from({ length: data.length >> 1 }, (_, n) => data.readInt16LE(n * 2))
+}
