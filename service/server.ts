@@ -10,6 +10,7 @@ import { Control } from './control'
 import type { Endpoints, SocketHandler } from './endpoints'
 import { files } from './files'
 import type { HttpHandler } from './http'
+import { interpretation } from './interpretation'
 import { httpListener, socketListener } from './listeners'
 import { platform } from './platform'
 import { records } from './records'
@@ -23,7 +24,7 @@ import { web } from './web'
  * What the service answers, by area. Each area is a function that registers its paths and returns
  * the switches by which tests steer it; they appear as `service.control.<area>`.
  */
-const areas = { accounts, business, termbases, files, web, platform, records }
+const areas = { accounts, business, termbases, files, web, platform, interpretation, records }
 
 type Switches = { [Area in keyof typeof areas]: ReturnType<(typeof areas)[Area]> }
 

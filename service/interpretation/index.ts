@@ -1,0 +1,156 @@
+import type { WebSocket } from 'ws'
+import type { Sentence } from '../../native/stand-ins/meeting'
+import { asBuffer } from '../control'
+import type { Endpoints } from '../endpoints'
+import type { Fields } from '../fields'
+import { replyFrame } from '../platform/frame'
+import { Refusal, SUCCESS } from '../reply'
+import type { Result } from './interpreter'
+import { InterpretationRecord } from './record'
+import { INVALID, type InterpretationFrame, readFrame, splitMessage } from './request'
+
+const PATH = '/interpretation'
+const GONE = '408011'
+
+/** The socket that takes live sound and answers what is said, in both languages. */
+export function interpretation(endpoints: Endpoints) {
+  const records = new Map<string, InterpretationRecord>()
+  const connections = new Set<Connection>()
+  const refusals: string[] = []
+  let script: readonly Sentence[] | undefined
+  endpoints.onReset(() => {
+    records.clear()
+    refusals.length = 0
+    script = undefined
+  })
+
+  endpoints.socket(PATH, socket => {
+    const connection = new Connection(socket, {
+      accounts: endpoints.accounts,
+      open(frame) {
+        if (!frame.recordId) {
+          const created = new InterpretationRecord(endpoints, frame.userid, frame, script)
+          records.set(created.id, created)
+          return created
+        }
+        const known = records.get(frame.recordId)
+        if (!known || known.owner !== frame.userid || known.isComplete)
+          throw new Refusal(GONE, 'The record is gone or complete')
+        return known
+      },
+      refused(reason) {
+        refusals.push(reason)
+        endpoints.log(`Refused ${PATH}: ${reason}`)
+      },
+    })
+    connections.add(connection)
+    socket.on('close', () => connections.delete(connection))
+  })
+
+  endpoints.http('/files/recordings/*', ({ path }) => {
+    const name = /^\/files\/recordings\/([\da-f]{32})\.wav$/.exec(path)?.[1]
+    const body = name && endpoints.store.readFile(name)
+    if (!body) return { status: 404, body: 'Not found' }
+    return { headers: { 'Content-Type': 'audio/wav' }, body }
+  })
+
+  return {
+    /** What the service will recognise in the sound of the next records, with times from their start. */
+    say(sentences: readonly Sentence[]) {
+      script = sentences
+    },
+    /** Sends a reply to everyone who is connected, as if it had come from the sound. */
+    tell(header: Fields) {
+      for (const connection of connections) connection.send(header)
+      return connections.size
+    },
+    /** The records since the last reset, oldest first. */
+    records: () =>
+      [...records.values()].map(record => ({
+        id: record.id,
+        sound: Buffer.concat(record.sound),
+        isComplete: record.isComplete,
+      })),
+    /** Why frames were refused. */
+    refusals: () => refusals,
+  }
+}
+
+interface Desk {
+  accounts: Endpoints['accounts']
+  open(frame: InterpretationFrame): InterpretationRecord
+  refused(reason: string): void
+}
+
+class Connection {
+  private record: InterpretationRecord | undefined
+  private cid = ''
+  private place = 0
+  private lastRefusal = ''
+  /** Frames are answered in their order, however long one takes. */
+  private last: Promise<void> = Promise.resolve()
+
+  constructor(
+    private readonly socket: WebSocket,
+    private readonly desk: Desk,
+  ) {
+    const inTurn = (step: () => unknown) => {
+      this.last = this.last.then(async () => void (await step())).catch(error => this.fail(error))
+    }
+    socket.on('message', (data, isBinary) => inTurn(() => this.take(asBuffer(data), isBinary)))
+    socket.on('close', () => inTurn(() => this.record?.save()))
+  }
+
+  send(header: Fields) {
+    if (this.socket.readyState !== this.socket.OPEN) return
+    this.socket.send(replyFrame({ cid: this.cid, c: SUCCESS, d: 'Success', l: false, ...header }))
+  }
+
+  private async take(message: Buffer, isBinary: boolean) {
+    if (!isBinary) throw new Refusal(INVALID, 'Frames are binary messages')
+    const { header, pcm } = splitMessage(message)
+    if (typeof header.cid === 'string') this.cid = header.cid
+    const frame = readFrame(header, pcm, this.desk.accounts)
+    const record = this.record ?? this.begin(frame)
+    if (record.isComplete) throw new Refusal(GONE, 'The record is complete')
+
+    record.sound.push(Buffer.from(frame.pcm))
+    if (frame.pcm.length > 0) this.answer(await record.interpreter.hear(frame.pcm, frame))
+    if (frame.isLast || frame.type === 'close') this.answer(record.interpreter.finish(frame))
+    if (frame.endsRecord) record.isComplete = true
+    if (frame.type === 'close') this.send({ t: 'ctr', recordid: record.id, l: true })
+  }
+
+  private begin(frame: InterpretationFrame) {
+    this.record = this.desk.open(frame)
+    this.send({ t: 'ctr', recordid: this.record.id })
+    return this.record
+  }
+
+  private answer(results: Result[]) {
+    for (const result of results) {
+      const times = [result.begin, result.end]
+      this.record?.keep(result)
+      this.send({
+        t: result.kind,
+        r: result.text,
+        pgs: `${result.isFinal}`,
+        segmentstart: result.segmentStart,
+        s: `interpretation-${this.place++}`,
+        ...(result.kind === 'iat' ? { iatresulttime: times } : { itsrinfo: { itsreqtim: times } }),
+      })
+    }
+  }
+
+  private fail(error: unknown) {
+    if (!(error instanceof Refusal)) {
+      this.desk.refused(error instanceof Error ? (error.stack ?? error.message) : String(error))
+      return this.socket.terminate()
+    }
+    // A client that goes on sending hears the same reason only once.
+    if (error.message === this.lastRefusal) return
+    this.lastRefusal = error.message
+    this.desk.refused(error.message)
+    this.send({ t: 'ctr', c: error.code, d: error.message })
+  }
+}

@@ -1,0 +1,140 @@
+import type { Sentence } from '../../native/stand-ins/meeting'
+import { glossSentences } from '../dictionary/gloss'
+import { languageOf } from '../dictionary/languages'
+import { MeetingFinder, meetingTranscript } from './meeting-finder'
+import { speechNote, VoiceTimer } from './voice'
+
+/** What the service says about a stretch of the sound: recognition ("iat") or translation ("its"). */
+export interface Result {
+  kind: 'iat' | 'its'
+  text: string
+  isFinal: boolean
+  segmentStart: boolean
+  /** Milliseconds of the record's sound. */
+  begin: number
+  end: number
+}
+
+export interface Languages {
+  source: string
+  target: string
+}
+
+/** What is being said at the moment. */
+interface Utterance {
+  sentence?: Sentence
+  begin: number
+  text: string
+  translation: string
+}
+
+const BYTES_PER_MILLISECOND = 32
+
+/**
+ * Interprets the sound of one record. It understands the packaged recording of a meeting and what a
+ * test has told it; of other sound it says how long someone spoke.
+ */
+export class Interpreter {
+  private heard = 0
+  private current: Utterance | undefined
+  private readonly meeting = new MeetingFinder()
+  private readonly voice = new VoiceTimer()
+
+  /** `script` is what the test says, with times in the record's sound. */
+  constructor(private readonly script?: readonly Sentence[]) {}
+
+  async hear(pcm: Buffer, languages: Languages): Promise<Result[]> {
+    const duration = pcm.length / BYTES_PER_MILLISECOND
+    this.heard += duration
+    if (this.script) return this.follow(this.script, this.heard, duration, languages)
+    const place = this.meeting.find(pcm)
+    if (place !== undefined) return this.follow(meetingTranscript, place, duration, languages)
+    return this.measure(pcm, duration, languages)
+  }
+
+  /** No more sound comes for now: completes what was being said. */
+  finish(languages: Languages): Result[] {
+    const speech = this.voice.finish()
+    return speech ? this.note(speech.milliseconds, true, languages) : this.complete()
+  }
+
+  private async follow(
+    script: readonly Sentence[],
+    place: number,
+    duration: number,
+    languages: Languages,
+  ) {
+    const sentence = script.find(({ begin, end }) => place > begin && place <= end)
+    const results = sentence === this.current?.sentence ? [] : this.complete()
+    if (!sentence) return results
+
+    this.current ??= {
+      sentence,
+      begin: this.heard - duration,
+      text: '',
+      translation: await translationOf(sentence, languages),
+    }
+    const share = (place - sentence.begin) / (sentence.end - sentence.begin)
+    const text = beginning(sentence.text, share)
+    if (text === this.current.text) return results
+    const isNew = this.current.text === ''
+    this.current.text = text
+    const translation = beginning(this.current.translation, share - 0.2)
+    return [
+      ...results,
+      this.result('iat', text, false, isNew && sentence.newSpeaker),
+      ...(translation ? [this.result('its', translation, false)] : []),
+    ]
+  }
+
+  private measure(pcm: Buffer, duration: number, languages: Languages) {
+    const speech = this.voice.hear(pcm, duration)
+    return speech ? this.note(speech.milliseconds, speech.hasEnded, languages) : []
+  }
+
+  private note(milliseconds: number, hasEnded: boolean, { source, target }: Languages) {
+    const isNew = !this.current
+    this.current ??= { begin: this.heard - milliseconds, text: '', translation: '' }
+    const text = speechNote(milliseconds, source)
+    const translation = speechNote(milliseconds, target)
+    if (text === this.current.text && !hasEnded) return []
+    Object.assign(this.current, { text, translation })
+    if (hasEnded) return this.complete()
+    return [this.result('iat', text, false, isNew), this.result('its', translation, false)]
+  }
+
+  private complete(): Result[] {
+    if (!this.current) return []
+    const { text, translation } = this.current
+    const results = [this.result('iat', text, true), this.result('its', translation, true)]
+    this.current = undefined
+    return results
+  }
+
+  private result(kind: Result['kind'], text: string, isFinal: boolean, segmentStart = false) {
+    return {
+      kind,
+      text: spaced(text),
+      isFinal,
+      segmentStart,
+      begin: Math.max(0, Math.round(this.current?.begin ?? 0)),
+      end: Math.round(this.heard),
+    }
+  }
+}
+
+/** The transcript has Chinese beside English; both serve whichever way the user speaks. */
+async function translationOf({ text, translation }: Sentence, { target }: Languages) {
+  if (['zh', 'en'].includes(languageOf(target))) return translation
+  return (await glossSentences(text, 'en-US', target)).join('')
+}
+
+/** About this share of a text, up to the end of a word. */
+function beginning(text: string, share: number) {
+  const end = Math.max(0, Math.round(text.length * share))
+  const rest = end === 0 ? '' : (/^[\p{Script=Latin}'.,!?]+/u.exec(text.slice(end))?.[0] ?? '')
+  return text.slice(0, end) + rest
+}
+
+/** Results are joined as they come, so that languages with spaces bring theirs along. */
+const spaced = (text: string) => (/[\p{Script=Han}。！？）]$/u.test(text) ? text : `${text} `)

@@ -1,0 +1,116 @@
+import type { Accounts } from '../accounts/accounts'
+import {
+  boolean,
+  choice,
+  type Fields,
+  filledText,
+  isRecord,
+  list,
+  number,
+  record,
+  text,
+  texts,
+} from '../fields'
+import { platformClient } from '../keys'
+import { isLanguage } from '../platform/catalogue'
+import { Refusal } from '../reply'
+
+export interface InterpretationFrame {
+  cid: string
+  type: 'data' | 'close'
+  /** The last sound of this connection. */
+  isLast: boolean
+  userid: string
+  source: string
+  target: string
+  /** Empty until the service has named the record. */
+  recordId: string
+  title: string
+  /** Nothing will follow in this record. */
+  endsRecord: boolean
+  pcm: Buffer
+}
+
+export const INVALID = '010003'
+const NOT_SIGNED_IN = '010005'
+const UNSUPPORTED = '020002'
+
+const codec = { format: 'raw', bit: 16, rate: 16_000, channels: 1, framesize: 1280 }
+
+/** Splits a message into its header and the sound behind it. */
+export function splitMessage(message: Buffer) {
+  const end = message.length < 4 ? Infinity : 4 + message.readUInt32BE(0)
+  if (end > message.length) throw new Refusal(INVALID, 'The frame is cut short')
+  let header: unknown
+  try {
+    header = JSON.parse(message.toString('utf8', 4, end))
+  } catch {}
+  if (!isRecord(header)) throw new Refusal(INVALID, 'The header is not a JSON record')
+  return { header, pcm: message.subarray(end) }
+}
+
+/** Refuses whatever the platform would not understand, and users who are not signed in. */
+export function readFrame(header: Fields, pcm: Buffer, accounts: Accounts): InterpretationFrame {
+  const type = choice(header, 'type', ['data', 'close'])
+  const isLast = boolean(header, 'l')
+  choice(header, 's', [''])
+  const c = record(header, 'c')
+  const base = record(c, 'base')
+  const userid = checkBase(base, accounts)
+  const param = record(c, 'param')
+  checkParam(param)
+  if (type === 'close' && pcm.length > 0) throw new Refusal(INVALID, 'A closing frame has no sound')
+  if (pcm.length % 2 !== 0) throw new Refusal(INVALID, 'Half a sample')
+
+  const [source = '', ...others] = texts(param, 'source')
+  if (others.length > 0) throw new Refusal(INVALID, 'source must hold one language')
+  const target = text(param, 'target')
+  for (const code of [source, target]) {
+    if (!isLanguage(code)) throw new Refusal(UNSUPPORTED, `"${code}" is not interpreted`)
+  }
+  return {
+    cid: filledText(header, 'cid'),
+    type,
+    isLast,
+    userid,
+    source,
+    target,
+    recordId: text(param, 'recordid'),
+    title: filledText(param, 'recordtitle'),
+    endsRecord: boolean(param, 'lastsession'),
+    pcm,
+  }
+}
+
+function checkBase(base: Fields, accounts: Accounts) {
+  for (const [name, value] of Object.entries(platformClient)) choice(base, name, [value])
+  choice(base, 'deviceid', ['default'])
+  choice(base, 'version', ['1644'])
+  choice(record(base, 'endpoint'), 'platform', ['PC'])
+  number(base, 'devicetype')
+  const login = record(base, 'logooninfo')
+  filledText(login, 'traceid')
+  const account = accounts.bySession(text(login, 'session'), text(base, 'uid'))
+  if (!account) throw new Refusal(NOT_SIGNED_IN, 'The session is not valid')
+  return account.userid
+}
+
+function checkParam(param: Fields) {
+  choice(param, 'token', [platformClient.accesskey])
+  choice(param, 'autotts', ['false', 'true'])
+  if (!/^\d{13}$/.test(text(param, 'timestamp'))) throw new Refusal(INVALID, 'timestamp?')
+  for (const name of [
+    'pgsflag',
+    'autodirection',
+    'retdirectpgs',
+    'savetransrecord',
+    'roleseparate',
+  ])
+    boolean(param, name)
+  for (const name of ['translator', 'hotwordIds']) list(param, name)
+  for (const name of ['livereqparam', 'llmtransparam', 'extparam']) record(param, name)
+  const reqcodec = record(param, 'reqcodec')
+  for (const [name, value] of Object.entries(codec)) {
+    if (reqcodec[name] !== value) throw new Refusal(INVALID, `reqcodec.${name} must be ${value}`)
+  }
+}
