@@ -38,6 +38,7 @@ export async function launch(options: LaunchOptions = {}) {
   const display = ownDisplay()
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'app-test-'))
   const downloads = join(userData, 'Downloads')
+  const standIns = join(userData, 'stand-ins')
   const service = await prepareService(options.service)
   const inElectron = chooseHost() === 'electron'
   const start = inElectron ? startInElectron : startInChromium
@@ -54,6 +55,7 @@ export async function launch(options: LaunchOptions = {}) {
         APP_SYSTEM: system,
         ...(display && { DISPLAY: display }),
         APP_DOWNLOADS: downloads,
+        APP_STAND_INS: standIns,
         LANG: 'en_US.UTF-8',
         ...(service && {
           APP_SERVICE: new URL(service.origin).host,
@@ -77,6 +79,8 @@ export async function launch(options: LaunchOptions = {}) {
     userData,
     /** Where pages save their files. */
     downloads,
+    /** Where the native modules' stand-ins take their settings and leave their notes. */
+    standIns,
     /** The control interface of the local service. */
     get service() {
       if (!service) throw new Error('The application was started without the local service')

@@ -1,6 +1,7 @@
 /** Where the features join the shell's start and end. The order within a list is the order of running. */
 import type { BrowserWindow } from 'electron'
 import { endQuickAccess, startQuickAccess } from './quick-access'
+import { getRecorderService, registerRecorderIpc, registerSubtitleWindow } from './realtime'
 
 export interface Step {
   run(): unknown
@@ -10,7 +11,8 @@ export interface Step {
 
 /** Registered before the main window exists, so that its page finds every operation. */
 export const registrations: Step[] = [
-  // Recorder
+  { run: registerRecorderIpc, failure: 'registerRecorderIpc failed:' },
+  { run: registerSubtitleWindow, failure: 'registerSubtitleWindow failed:' },
   // Headset
   // AI interpretation
   // Instant answer
@@ -38,7 +40,7 @@ export const quitAttempts: (() => void)[] = [
 /** Releases what the features hold, once the quit is allowed. */
 export const releases: Step[] = [
   // Headset
-  // Recorder
+  { run: () => getRecorderService().cleanup(), failure: 'recorder cleanup failed:' },
   // Instant answer
   // Global shortcuts
   { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },

@@ -1,0 +1,5 @@
+export type { AudioDeviceManager } from './audio-device-manager'
+export { type PairedParagraph, ParagraphSegmenter } from './paragraph-segmenter'
+export { registerRecorderIpc } from './recorder-bridge'
+export { getRecorderService } from './recorder-service'
+export { registerSubtitleWindow } from './subtitle-window'

@@ -1,0 +1,251 @@
+/**
+ * Turns the recognition and the translation of live speech into paragraphs. Both sides are cut
+ * together, so that source and target paragraph with the same index always say the same.
+ */
+import { randomUUID } from 'node:crypto'
+import type { Paragraph, ParagraphSnapshot } from '../bridge/contract'
+
+/** One turn of the conversation. */
+export interface PairedParagraph {
+  /** Stays the same from the first words until the turn has long landed. */
+  turnId: string
+  /** Absent while the current turn has nothing on this side. */
+  source?: Paragraph
+  target?: Paragraph
+  sourceFinal: boolean
+  targetFinal: boolean
+}
+
+interface SegmentResult {
+  text: string
+  bg: number
+  ed: number
+  lang: string
+  /** The result's number within its stream, where the service counts. */
+  textSerial?: number
+}
+
+interface Results {
+  final: SegmentResult[]
+  /** Replaced by the next result. */
+  pending?: SegmentResult
+}
+
+/** The results of the current turn, and what came before. */
+interface Side extends Results {
+  /** Paragraphs of earlier turns; they never change. */
+  landed: Paragraph[]
+}
+
+/** How far apart in time two results may end and still say the same. */
+const MATCH_TOLERANCE = 500
+
+const END_PUNCTUATION = '.?!"。？！»」།؟'
+const MID_PUNCTUATION = ',;:，；：、،؛'
+const LEADING_PUNCTUATION = new RegExp(`^\\s*([${END_PUNCTUATION}${MID_PUNCTUATION}]+)\\s*`)
+
+const emptySide = (): Side => ({ final: [], landed: [] })
+
+export class ParagraphSegmenter {
+  #source = emptySide()
+  #target = emptySide()
+  #turnIds: string[] = []
+  #currentTurnId: string = randomUUID()
+  #lastSegmentStart: number | undefined
+  #lastSerialBoundary: string | undefined
+
+  /** Takes a recognition result. `pgs` says that it is final, `segmentStart` that a new turn begins with it. */
+  ingestIat(
+    text: string,
+    pgs: boolean,
+    segmentStart: boolean,
+    bg: number,
+    ed: number,
+    lang: string,
+    textSerial?: number,
+  ) {
+    this.#ingest(this.#source, { text, bg, ed, lang, textSerial }, pgs, segmentStart)
+  }
+
+  /** Takes a translation result. */
+  ingestIts(
+    text: string,
+    pgs: boolean,
+    segmentStart: boolean,
+    bg: number,
+    ed: number,
+    lang: string,
+    textSerial?: number,
+  ) {
+    this.#ingest(this.#target, { text, bg, ed, lang, textSerial }, pgs, segmentStart)
+  }
+
+  snapshot(): ParagraphSnapshot {
+    return this.#snapshot(false)
+  }
+
+  /** Keeps the current paragraph of a side that has results without any text. */
+  snapshotIncludingEmptyCurrent(): ParagraphSnapshot {
+    return this.#snapshot(true)
+  }
+
+  snapshotPaired({ includeEmptyCurrent = false } = {}): PairedParagraph[] {
+    const { source, target } = this.#snapshot(includeEmptyCurrent)
+    const turns = source.length > target.length ? source : target
+    return turns.map((_, index) => ({
+      turnId: this.#turnIds[index] ?? this.#currentTurnId,
+      source: source[index],
+      target: target[index],
+      sourceFinal: source[index]?.pendingText === '',
+      targetFinal: target[index]?.pendingText === '',
+    }))
+  }
+
+  /**
+   * Ends the turn before the given serial numbers. Answers false when a result has no number: the
+   * turn then ends by the time of its results, with the next one that starts a segment.
+   */
+  segmentBySerial([source, target]: readonly [source: number, target: number]) {
+    const boundary = `${source}:${target}`
+    if (boundary === this.#lastSerialBoundary) return true
+    const results = [...this.#source.final, ...this.#target.final]
+    if (results.some(({ textSerial }) => textSerial === undefined)) return false
+
+    this.#lastSerialBoundary = boundary
+    const [sourceEnded, sourceRest] = divide(this.#source.final, source)
+    const [targetEnded, targetRest] = divide(this.#target.final, target)
+    this.#land({ final: sourceEnded }, { final: targetEnded })
+    this.#source.final = sourceRest
+    this.#target.final = targetRest
+    return true
+  }
+
+  /** Ends the current turn with all that it has; what was pending stays as it is. */
+  forceSegmentation() {
+    this.#land(this.#source, this.#target)
+    this.#source = { final: [], landed: this.#source.landed }
+    this.#target = { final: [], landed: this.#target.landed }
+    this.resetTransportState()
+  }
+
+  /** For a new connection, which counts its serial numbers anew. */
+  resetTransportState() {
+    this.#lastSegmentStart = undefined
+    this.#lastSerialBoundary = undefined
+  }
+
+  reset() {
+    this.#source = emptySide()
+    this.#target = emptySide()
+    this.#turnIds = []
+    this.#currentTurnId = randomUUID()
+    this.resetTransportState()
+  }
+
+  #ingest(side: Side, result: SegmentResult, isFinal: boolean, segmentStart: boolean) {
+    if (segmentStart && this.#isNewSegment(result.textSerial)) this.#segmentByTime(side)
+    side.pending = isFinal ? undefined : result
+    if (isFinal) side.final.push(result)
+  }
+
+  /** Both streams announce the same segment; the turn must end only once. */
+  #isNewSegment(serial: number | undefined) {
+    if (serial === undefined) return true
+    if (serial === this.#lastSegmentStart) return false
+    this.#lastSegmentStart = serial
+    return true
+  }
+
+  /** Ends the turn where both sides have come equally far; what one side has beyond that moves on. */
+  #segmentByTime(trigger: Side) {
+    const other = trigger === this.#source ? this.#target : this.#source
+    const reached = endOf(trigger.final)
+    const otherReached = endOf(other.final)
+    const [behind, ahead] = reached < otherReached ? [trigger, other] : [other, trigger]
+
+    const match = findMatchPoint(ahead.final, Math.min(reached, otherReached))
+    const beyond = ahead.final.splice(match + 1)
+    this.#land({ final: this.#source.final }, { final: this.#target.final })
+    behind.final = []
+    ahead.final = beyond
+  }
+
+  #land(source: Results, target: Results) {
+    if (!textOf(source).trim() && !textOf(target).trim()) return
+    this.#source.landed.push(landedParagraph(source))
+    this.#target.landed.push(landedParagraph(target))
+    this.#turnIds.push(this.#currentTurnId)
+    this.#currentTurnId = randomUUID()
+  }
+
+  #snapshot(includeEmpty: boolean): ParagraphSnapshot {
+    return {
+      source: paragraphsOf(this.#source, includeEmpty),
+      target: paragraphsOf(this.#target, includeEmpty),
+    }
+  }
+}
+
+function paragraphsOf(side: Side, includeEmpty: boolean) {
+  const current = currentParagraph(side, includeEmpty)
+  return migrateLeadingPunctuation(current ? [...side.landed, current] : side.landed)
+}
+
+function currentParagraph(side: Side, includeEmpty: boolean): Paragraph | undefined {
+  const isShown = includeEmpty ? side.pending || side.final.length > 0 : textOf(side) !== ''
+  if (!isShown) return
+  return {
+    id: randomUUID(),
+    finalText: join(side.final).trim(),
+    pendingText: side.pending?.text.trim() ?? '',
+    ...placeOf(side),
+  }
+}
+
+const landedParagraph = (results: Results): Paragraph => ({
+  id: randomUUID(),
+  finalText: textOf(results).trim(),
+  pendingText: '',
+  ...placeOf(results),
+})
+
+function placeOf({ final, pending }: Results) {
+  const first = final[0] ?? pending
+  const last = final.at(-1) ?? pending
+  return { bg: first?.bg ?? 0, ed: last?.ed ?? 0, lang: first?.lang ?? '' }
+}
+
+const join = (results: SegmentResult[]) => results.map(({ text }) => text).join('')
+const textOf = ({ final, pending }: Results) => join(final) + (pending?.text ?? '')
+const endOf = (results: SegmentResult[]) => results.at(-1)?.ed ?? 0
+
+function divide(results: SegmentResult[], serial: number) {
+  const isBefore = ({ textSerial = 0 }: SegmentResult) => textSerial < serial
+  return [results.filter(isBefore), results.filter(result => !isBefore(result))] as const
+}
+
+/** The newest result that ends at about the given time; without one the whole list belongs together. */
+function findMatchPoint(results: SegmentResult[], time: number) {
+  const match = results.findLastIndex(({ ed }) => Math.abs(ed - time) <= MATCH_TOLERANCE)
+  return match < 0 ? results.length - 1 : match
+}
+
+/** Punctuation that arrives with the next paragraph belongs to the end of the one before. */
+function migrateLeadingPunctuation(paragraphs: Paragraph[]) {
+  const moved = paragraphs.map(one => ({ ...one }))
+  for (const [index, current] of moved.entries()) {
+    const previous = moved[index - 1]
+    if (!previous) continue
+    const { punctuation, rest } = extractLeadingPunctuation(current.finalText)
+    if (!punctuation) continue
+    previous.finalText += punctuation
+    current.finalText = rest
+  }
+  return moved
+}
+
+export function extractLeadingPunctuation(text: string) {
+  const match = LEADING_PUNCTUATION.exec(text)
+  if (!match) return { punctuation: '', rest: text.trimStart() }
+  return { punctuation: match[1]!, rest: text.slice(match[0].length) }
+}

@@ -1,0 +1,300 @@
+/**
+ * Carries one recording to the interpretation service, over as many connections as it takes, and
+ * turns the replies into paragraphs. All connections continue the same record. Sound that arrives
+ * while a connection is being made waits for it.
+ */
+import { randomUUID } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
+import { type RawData, WebSocket } from 'ws'
+import { decodeFrame, type FrameHeader } from '@/common/platform-frame'
+import type { ParagraphSnapshot, RecorderError, ServiceAuth } from '../bridge/contract'
+import {
+  type FrameKind,
+  interpretationFrame,
+  readInterpretationReply,
+} from './interpretation-frame'
+import { ParagraphSegmenter } from './paragraph-segmenter'
+import { createNewLogFile, log } from './socket-log'
+
+/** "paused" and "closed" have no connection; "closed" is final. */
+export type RealtimeClientStatus =
+  'idle' | 'connecting' | 'open' | 'reconnecting' | 'paused' | 'closed'
+
+export interface RealtimeClientOptions {
+  wsUrl: string
+  /** Read for every frame, so that a change takes effect at once. */
+  getSourceLang(): string
+  getTargetLang(): string
+  getAuth(): ServiceAuth
+  autoDirection?: boolean
+  recordTitle?: string
+  onParagraphsUpdate(snapshot: ParagraphSnapshot): void
+  /** Called once, when the service has named the record. */
+  onRecordIdAssigned?(recordId: string): void
+  onError(error: RecorderError): void
+}
+
+const MOST_RECONNECTS = 3
+const LONGEST_RECONNECT_DELAY = 10_000
+/** How long a connection may take to open before it counts as failed. */
+const CONNECT_LIMIT = 10_000
+/** How long a resume or the end of a recording waits for its connection. */
+const RESUME_LIMIT = 5000
+/** The service gets this long to take a final frame before the next step. */
+const FINAL_FRAME_PAUSE = 100
+
+export class RealtimeWsClient {
+  #status: RealtimeClientStatus = 'idle'
+  #socket: WebSocket | undefined
+  #recordId = ''
+  #cid = ''
+  #reconnectAttempts = 0
+  #reconnectTimer: NodeJS.Timeout | undefined
+  #options!: RealtimeClientOptions
+  readonly #segmenter = new ParagraphSegmenter()
+  /** Sound that waits for the next connection. */
+  #unsent: Uint8Array[] = []
+  /** The last frames of this connection are on their way: nothing may follow them. */
+  #isEnding = false
+
+  initialize(options: RealtimeClientOptions) {
+    this.#options = options
+  }
+
+  getStatus() {
+    return this.#status
+  }
+
+  /** Begins to connect. Raises an error when the socket can't even be created. */
+  async start() {
+    if (this.#status !== 'idle' && this.#status !== 'paused')
+      throw new Error(`Cannot start from status: ${this.#status}`)
+    createNewLogFile()
+    this.#cid = randomUUID()
+    this.#reconnectAttempts = 0
+    this.#connect()
+  }
+
+  sendAudio(pcm: Uint8Array) {
+    if (this.#canSend && !this.#isEnding) return this.#send({ type: 'data' }, pcm)
+    const isOpening = this.#status === 'connecting' || this.#status === 'reconnecting'
+    if (isOpening || this.#isEnding) this.#unsent.push(Uint8Array.from(pcm))
+  }
+
+  /** Ends the connection and keeps the record open. Does nothing without an open connection. */
+  async pause() {
+    if (this.#status !== 'open') return
+    await this.#endConnection(false)
+    if (this.getStatus() === 'closed') return
+    this.#letGo()
+    this.#clearReconnect()
+    this.#status = 'paused'
+    log('INFO', 'Paused recording', this.#names)
+  }
+
+  /** Settles when the record goes on. After a failure the client goes on trying by itself. */
+  async resume() {
+    if (this.#status !== 'paused') throw new Error(`Cannot resume from status: ${this.#status}`)
+    log('INFO', 'Resuming recording', this.#names)
+    this.#reconnectAttempts = 0
+    try {
+      this.#connect()
+      await this.#waitForConnection()
+    } catch (error) {
+      log('ERROR', 'Failed to resume', { error: messageOf(error) })
+      throw error
+    }
+    log('INFO', 'Resumed recording', this.#names)
+  }
+
+  /** "user-end" completes the record; any other reason just leaves. */
+  async stop(reason: string) {
+    this.#clearReconnect()
+    try {
+      if (reason === 'user-end') await this.#completeRecord()
+      log('INFO', 'Stopped recording', { reason, ...this.#names })
+    } catch (error) {
+      log('ERROR', 'Failed to stop gracefully', { error: messageOf(error) })
+    }
+    this.#clearReconnect()
+    this.#letGo()
+    this.#status = 'closed'
+    this.#recordId = ''
+    this.#unsent = []
+    this.#segmenter.reset()
+  }
+
+  /** Ends the current paragraph; the next reply shows it. */
+  forceSegmentation() {
+    this.#segmenter.forceSegmentation()
+  }
+
+  get #names() {
+    return { cid: this.#cid, recordId: this.#recordId }
+  }
+
+  get #canSend() {
+    return this.#status === 'open' && this.#socket?.readyState === WebSocket.OPEN
+  }
+
+  async #completeRecord() {
+    switch (this.#status) {
+      case 'open':
+        log('INFO', 'Stopping from recording state', this.#names)
+        return this.#endConnection(true)
+      case 'paused':
+        log('INFO', 'Stopping from paused state, reconnecting to send lastSession', this.#names)
+        await this.resume()
+        return this.#sendFinal({ type: 'close', lastSession: true })
+      case 'connecting':
+      case 'reconnecting':
+        log('INFO', 'Stopping from connecting state', { cid: this.#cid, status: this.#status })
+        // Nothing has been said that the service would have to keep.
+        if (!this.#recordId && this.#unsent.length === 0) return
+        if (this.#status === 'reconnecting') this.#connect()
+        await this.#waitForConnection()
+        return this.#endConnection(true)
+    }
+  }
+
+  async #endConnection(lastSession: boolean) {
+    this.#isEnding = true
+    try {
+      await this.#sendFinal({ type: 'data', lastFrame: true })
+      log('INFO', 'Sent last audio frame', { lastSession })
+      await this.#sendFinal({ type: 'close', lastSession })
+    } finally {
+      this.#isEnding = false
+    }
+  }
+
+  async #sendFinal(kind: FrameKind) {
+    if (!this.#canSend) return
+    this.#send(kind, kind.type === 'data' ? new Uint8Array() : undefined)
+    await wait(FINAL_FRAME_PAUSE)
+  }
+
+  #send(kind: FrameKind, pcm?: Uint8Array) {
+    const options = this.#options
+    const content = {
+      cid: this.#cid,
+      sourceLang: options.getSourceLang(),
+      targetLang: options.getTargetLang(),
+      auth: options.getAuth(),
+      autoDirection: options.autoDirection ?? false,
+      recordId: this.#recordId,
+      recordTitle: options.recordTitle,
+    }
+    this.#socket?.send(interpretationFrame(content, kind, pcm))
+  }
+
+  #connect() {
+    this.#letGo()
+    this.#status = 'connecting'
+    const { wsUrl, getSourceLang, getTargetLang } = this.#options
+    const cid = this.#cid
+    log('INFO', 'Connecting to WebSocket', {
+      url: wsUrl,
+      cid,
+      sourceLang: getSourceLang(),
+      targetLang: getTargetLang(),
+    })
+    const socket = new WebSocket(wsUrl, { handshakeTimeout: CONNECT_LIMIT })
+    this.#socket = socket
+    socket.on('open', () => {
+      this.#status = 'open'
+      this.#reconnectAttempts = 0
+      log('INFO', 'WebSocket connected', { url: wsUrl, readyState: socket.readyState, cid })
+      const waiting = this.#unsent
+      this.#unsent = []
+      for (const pcm of waiting) this.#send({ type: 'data' }, pcm)
+    })
+    socket.on('message', data => this.#receive(data))
+    socket.on('error', (error: NodeJS.ErrnoException) => {
+      log('ERROR', 'WebSocket error', { message: error.message, code: error.code, cid })
+      this.#loseConnection()
+    })
+    socket.on('close', () => {
+      log('INFO', 'WebSocket closed', { status: this.#status, cid })
+      this.#loseConnection()
+    })
+  }
+
+  /** From here on nothing of the socket reaches the client, not even a late error. */
+  #letGo() {
+    const socket = this.#socket
+    this.#socket = undefined
+    if (!socket) return
+    socket.removeAllListeners()
+    socket.on('error', () => {})
+    if (socket.readyState === WebSocket.CONNECTING) socket.terminate()
+    else socket.close()
+  }
+
+  #loseConnection() {
+    if (this.#status === 'closed') return
+    this.#letGo()
+    this.#reconnectAttempts += 1
+    if (this.#reconnectAttempts > MOST_RECONNECTS) {
+      const message = `Failed to reconnect after ${MOST_RECONNECTS} attempts`
+      this.#options.onError({ code: 'NETWORK_ERROR', message })
+      this.#status = 'paused'
+      return
+    }
+    this.#status = 'reconnecting'
+    const delay = Math.min(1000 * 2 ** (this.#reconnectAttempts - 1), LONGEST_RECONNECT_DELAY)
+    this.#reconnectTimer = setTimeout(() => {
+      if (this.#status !== 'reconnecting') return
+      this.#cid = randomUUID()
+      this.#connect()
+    }, delay)
+  }
+
+  #clearReconnect() {
+    clearTimeout(this.#reconnectTimer)
+  }
+
+  async #waitForConnection() {
+    const end = Date.now() + RESUME_LIMIT
+    while (this.#status !== 'open') {
+      if (Date.now() > end) throw new Error('Connection timeout')
+      await wait(100)
+    }
+  }
+
+  #receive(data: RawData) {
+    try {
+      const { header } = decodeFrame(bytesOf(data))
+      log('INFO', 'Received message', header)
+      this.#handle(header)
+    } catch (error) {
+      log('ERROR', 'Failed to decode frame', { error: messageOf(error) })
+    }
+  }
+
+  #handle(header: FrameHeader) {
+    const { onError, onRecordIdAssigned, onParagraphsUpdate, ...options } = this.#options
+    const reply = readInterpretationReply(header)
+    if (reply.errorCode) {
+      const message = `Recognition error: ${reply.errorCode}`
+      return onError({ code: 'RECOGNITION_ERROR', message })
+    }
+    if (reply.recordId && !this.#recordId) {
+      this.#recordId = reply.recordId
+      onRecordIdAssigned?.(reply.recordId)
+    }
+    const { text, isFinal, segmentStart, begin, end } = reply
+    if (reply.kind === 'iat')
+      this.#segmenter.ingestIat(text, isFinal, segmentStart, begin, end, options.getSourceLang())
+    if (reply.kind === 'its')
+      this.#segmenter.ingestIts(text, isFinal, segmentStart, begin, end, options.getTargetLang())
+    onParagraphsUpdate(this.#segmenter.snapshot())
+  }
+}
+
+function bytesOf(data: RawData) {
+  const bytes = Array.isArray(data) ? Buffer.concat(data) : data
+  return bytes instanceof ArrayBuffer ? bytes : Uint8Array.from(bytes)
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))

@@ -1,0 +1,317 @@
+/**
+ * Records the computer's sound and the microphone and has it interpreted. What changes a recording
+ * runs one after another, so each step finds the recording as the one before has left it.
+ */
+import type {
+  AudioRecordType,
+  ParagraphSnapshot,
+  RecorderError,
+  RecorderParams,
+  RecorderResult,
+  RecorderStartOptions,
+  RecorderStatus,
+  ServiceAuth,
+} from '../bridge/contract'
+import { AudioDeviceManager } from './audio-device-manager'
+import { type CaptureModule, loadNativeAddon } from './capture-module'
+import { RealtimeWsClient } from './realtime-ws-client'
+import { recorderLogFolder } from './socket-log'
+
+export interface RecorderEvents {
+  onStatusChange?(status: RecorderStatus): void
+  onError?(error: RecorderError): void
+  onParagraphsUpdate?(snapshot: ParagraphSnapshot): void
+  onRecordIdAssigned?(recordId: string): void
+}
+
+/** What belongs to one recording, from its start to its end. */
+interface Recording {
+  options: RecorderStartOptions
+  sourceLang: string
+  targetLang: string
+  /** Both absent when the sound isn't interpreted. */
+  auth?: ServiceAuth
+  client?: RealtimeWsClient
+}
+
+export class RecorderService {
+  #addon: CaptureModule | undefined
+  #deviceManager: AudioDeviceManager | undefined
+  #events: RecorderEvents = {}
+  #initialized = false
+  #status: RecorderStatus = 'idle'
+  #recording: Recording | undefined
+  #isStarting = false
+  #stopping: Promise<void> | undefined
+  #lastStep: Promise<unknown> = Promise.resolve()
+
+  /** Loads the capture module. The first call that succeeds counts. */
+  initialize(events: RecorderEvents) {
+    if (this.#initialized) return true
+    this.#events = events
+    try {
+      this.#addon = loadNativeAddon()
+      this.#deviceManager = new AudioDeviceManager(this.#addon)
+      this.#addon.initialize(recorderLogFolder())
+      this.#initialized = true
+    } catch (error) {
+      console.error('[RecorderService] initialize failed:', error)
+      this.#raise('NATIVE_LOAD_ERROR', error)
+    }
+    return this.#initialized
+  }
+
+  isAvailable() {
+    return this.#initialized
+  }
+
+  getStatus() {
+    return this.#status
+  }
+
+  /** Absent when the capture module could not be loaded. */
+  getDeviceManager() {
+    return this.#deviceManager
+  }
+
+  async startRecording(options: RecorderStartOptions): Promise<RecorderResult> {
+    if (this.#isStarting) return refusal('正在启动录音，请勿重复点击')
+    this.#isStarting = true
+    // A stop that comes after this start has to end it, not share the stop before.
+    this.#stopping = undefined
+    try {
+      return await this.#inTurn(() => this.#start(options))
+    } finally {
+      this.#isStarting = false
+    }
+  }
+
+  async pauseRecording() {
+    // A step that still waits for the network must not keep the microphone open.
+    if (this.#status === 'recording') this.#stopCapture()
+    await this.#inTurn(() => this.#pause())
+  }
+
+  resumeRecording(): Promise<RecorderResult> {
+    return this.#inTurn(() => this.#resume())
+  }
+
+  /** Never fails; calls in a row share one stop. */
+  stopRecording() {
+    this.#stopCapture()
+    if (this.#stopping) return this.#stopping
+    const stopping = this.#inTurn(() => this.#stop()).finally(() => {
+      if (this.#stopping === stopping) this.#stopping = undefined
+    })
+    this.#stopping = stopping
+    return stopping
+  }
+
+  /** Changes what is captured; the record goes on. */
+  switchAudioSource(recordType: AudioRecordType, inputDevice?: string) {
+    return this.#inTurn(async () => {
+      const recording = this.#recording
+      if (this.#status !== 'recording' || !recording) return
+      const obstacle = this.#findObstacle(recordType)
+      if (obstacle) return this.#raise(obstacle, obstacle)
+      this.#stopCapture()
+      recording.options = { ...recording.options, recordType, inputDevice, outputDevice: undefined }
+      try {
+        this.#startCapture(recording)
+      } catch (error) {
+        this.#raise('START_FAILED', error)
+        await this.#pause()
+      }
+    })
+  }
+
+  /** Changes both languages; the record goes on with a new paragraph. */
+  switchLanguage(sourceLang: string, targetLang: string) {
+    return this.#inTurn(async () => {
+      const { client } = this.#recording ?? {}
+      if (this.#status !== 'recording' || !client) return
+      Object.assign(this.#recording!, { sourceLang, targetLang })
+      client.forceSegmentation()
+      await client.pause()
+      await client.resume()
+    }).catch(error => console.warn('[RecorderService] switchLanguage failed:', error))
+  }
+
+  /** Takes effect with the next frame. */
+  updateParams({ sourceLang, targetLang, auth }: RecorderParams) {
+    const recording = this.#recording
+    if (!recording)
+      return console.warn('[RecorderService] updateParams called while idle, ignoring')
+    recording.sourceLang = sourceLang ?? recording.sourceLang
+    recording.targetLang = targetLang ?? recording.targetLang
+    if (recording.auth) Object.assign(recording.auth, auth)
+  }
+
+  /** For the end of the process, which doesn't wait. */
+  cleanup() {
+    if (!this.#initialized) return
+    this.#initialized = false
+    this.#stopCapture()
+    this.#recording?.client
+      ?.stop('fatal')
+      .catch(error => console.warn('[RecorderService] stop on cleanup failed:', error))
+    this.#recording = undefined
+    try {
+      this.#addon?.release()
+    } catch (error) {
+      console.warn('[RecorderService] uninitialize failed:', error)
+    }
+  }
+
+  #inTurn<Result>(step: () => Result | Promise<Result>): Promise<Result> {
+    const done = this.#lastStep.then(step)
+    this.#lastStep = done.catch(() => {})
+    return done
+  }
+
+  async #start(options: RecorderStartOptions): Promise<RecorderResult> {
+    if (!this.#initialized) return refusal('录音服务未初始化')
+    if (this.#status === 'recording') return refusal('已在录音中')
+    const obstacle = this.#findObstacle(options.recordType)
+    if (obstacle) return refusal(obstacle)
+
+    const { sourceLang, targetLang, auth } = options
+    const recording: Recording = { options, sourceLang, targetLang, auth: auth && { ...auth } }
+    let code = 'START_FAILED'
+    try {
+      this.#startCapture(recording)
+      recording.client = this.#createClient(recording)
+      code = 'WEBSOCKET_START_FAILED'
+      await recording.client?.start()
+    } catch (error) {
+      console.error('[RecorderService] startRecording failed:', error)
+      this.#stopCapture()
+      this.#raise(code, error)
+      return refusal(messageOf(error))
+    }
+    this.#recording = recording
+    this.#setStatus('recording')
+    return { success: true }
+  }
+
+  /** The windows learn of the pause before the slow farewell to the service. */
+  async #pause() {
+    if (this.#status !== 'recording') return
+    this.#stopCapture()
+    this.#setStatus('paused')
+    await this.#recording?.client
+      ?.pause()
+      .catch(error => console.warn('[RecorderService] pause failed:', error))
+  }
+
+  async #resume(): Promise<RecorderResult> {
+    const recording = this.#recording
+    if (this.#status !== 'paused' || !recording) return refusal('无法恢复录音')
+    try {
+      this.#startCapture(recording)
+    } catch (error) {
+      console.error('[RecorderService] resumeRecording failed:', error)
+      this.#stopCapture()
+      this.#raise('START_FAILED', error)
+      // Pages that already show a running recording go back.
+      this.#events.onStatusChange?.('paused')
+      return refusal(messageOf(error))
+    }
+    this.#setStatus('recording')
+    // A client that was still connecting when the pause came has gone on by itself.
+    if (recording.client?.getStatus() === 'paused')
+      await recording.client
+        .resume()
+        .catch(error => console.warn('[RecorderService] resume failed:', error))
+    return { success: true }
+  }
+
+  async #stop() {
+    const recording = this.#recording
+    this.#recording = undefined
+    this.#stopCapture()
+    this.#setStatus('idle')
+    await recording?.client
+      ?.stop('user-end')
+      .catch(error => console.warn('[RecorderService] stop failed:', error))
+  }
+
+  /** What the user has to allow or install before this can be captured. */
+  #findObstacle(recordType: AudioRecordType) {
+    const devices = this.#deviceManager!
+    if (recordType !== 2 && !devices.checkVirtualDriver().installed) return 'DRIVER_NOT_INSTALLED'
+    if (recordType !== 1 && devices.checkMicPermission() !== 3) return 'MIC_PERMISSION_DENIED'
+  }
+
+  #startCapture(recording: Recording) {
+    const { recordType, inputDevice, outputDevice } = recording.options
+    const devices = this.#deviceManager!
+    const source = {
+      recordType,
+      inputDevice: inputDevice ?? devices.pickDefaultInputDevice(),
+      outputDevice: outputDevice ?? devices.pickDefaultOutputDevice(),
+    }
+    const code = this.#addon!.start(source, pcm => {
+      if (this.#status === 'recording') recording.client?.sendAudio(pcm)
+    })
+    console.log('[RecorderService] startRecord:', code)
+    if (code !== 0) throw new Error(`启动录音失败 (code=${code})`)
+  }
+
+  #stopCapture() {
+    try {
+      this.#addon?.stop()
+    } catch (error) {
+      console.warn('[RecorderService] Stopping the capture failed:', error)
+    }
+    try {
+      this.#addon?.restoreDevices()
+    } catch (error) {
+      console.warn('[RecorderService] resetDefaultInputOutputDevice failed:', error)
+    }
+  }
+
+  #createClient(recording: Recording) {
+    const { options, auth } = recording
+    if (!options.wsUrl || !auth) {
+      console.log('[RecorderService] No socket configured: the sound is not interpreted')
+      return
+    }
+    const client = new RealtimeWsClient()
+    client.initialize({
+      wsUrl: options.wsUrl,
+      getSourceLang: () => recording.sourceLang,
+      getTargetLang: () => recording.targetLang,
+      getAuth: () => auth,
+      autoDirection: options.autoDirection,
+      onParagraphsUpdate: snapshot => this.#events.onParagraphsUpdate?.(snapshot),
+      onRecordIdAssigned: recordId => this.#events.onRecordIdAssigned?.(recordId),
+      onError: error => {
+        this.#events.onError?.(error)
+        if (error.code === 'NETWORK_ERROR') void this.pauseRecording()
+      },
+    })
+    return client
+  }
+
+  #setStatus(status: RecorderStatus) {
+    if (status === this.#status) return
+    this.#status = status
+    this.#events.onStatusChange?.(status)
+  }
+
+  #raise(code: string, cause: unknown) {
+    this.#events.onError?.({ code, message: messageOf(cause) })
+  }
+}
+
+const refusal = (error: string): RecorderResult => ({ success: false, error })
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+let service: RecorderService | undefined
+
+/** The one recorder of the application. */
+export function getRecorderService() {
+  service ??= new RecorderService()
+  return service
+}

@@ -1,0 +1,146 @@
+/** The floating window that shows the captions over whatever the user is doing. */
+import { BrowserWindow, screen } from 'electron'
+import { isAppQuitPending } from '../close-protocol'
+import { JsonFile } from '../json-file'
+import { loadPage, pagePreferences } from '../pages'
+import { setSubtitleWindow, subtitleState } from '../subtitle-relay'
+import { isMac } from '../system'
+import { bringForward, mainWindow, sendTo } from '../windows'
+import { getRecorderService } from './recorder-service'
+
+const DEFAULT_FLOATING_SIZE = { width: 720, height: 140 }
+const MIN_FLOATING_SIZE = { width: 360, height: 80 }
+const DISTANCE_FROM_BOTTOM = 60
+const SAVE_DELAY = 500
+const CURSOR_INTERVAL = 100
+
+const sizeOf = (stored: unknown, usual: number, least: number) =>
+  Math.max(typeof stored === 'number' && stored ? stored : usual, least)
+
+const file = new JsonFile('floating-subtitle-config.json', ({ width, height }) => ({
+  width: sizeOf(width, DEFAULT_FLOATING_SIZE.width, MIN_FLOATING_SIZE.width),
+  height: sizeOf(height, DEFAULT_FLOATING_SIZE.height, MIN_FLOATING_SIZE.height),
+}))
+
+let current: BrowserWindow | undefined
+/** Shared by everyone who asks for the window before it is there. */
+let opening: Promise<void> | undefined
+/** What the page last heard. */
+let isMouseInside = false
+
+export function registerSubtitleWindow() {
+  setSubtitleWindow({
+    current: () => (current?.isDestroyed() ? undefined : current),
+    open: openFloatingSubtitleWindow,
+    close: () => current?.close(),
+    minimize: () => current?.minimize(),
+    tellMouseInside,
+  })
+}
+
+async function openFloatingSubtitleWindow() {
+  if (current && !current.isDestroyed()) {
+    current.show()
+    current.focus()
+    sendTo(current, 'si.onInitPayload', subtitleState())
+    return
+  }
+  opening ??= create().finally(() => {
+    opening = undefined
+  })
+  await opening
+}
+
+async function create() {
+  const size = await file.read()
+  const { workArea } = screen.getPrimaryDisplay()
+  const window = new BrowserWindow({
+    ...size,
+    x: Math.round(workArea.x + (workArea.width - size.width) / 2),
+    y: Math.round(workArea.y + workArea.height - size.height - DISTANCE_FROM_BOTTOM),
+    minWidth: MIN_FLOATING_SIZE.width,
+    minHeight: MIN_FLOATING_SIZE.height,
+    show: false,
+    frame: false,
+    transparent: true,
+    resizable: true,
+    movable: true,
+    skipTaskbar: false,
+    alwaysOnTop: true,
+    hasShadow: false,
+    // macOS would stretch it over a main window that has the whole screen.
+    fullscreenable: !isMac,
+    webPreferences: { ...pagePreferences, backgroundThrottling: false },
+  })
+  current = window
+  window.setAlwaysOnTop(true, 'screen-saver')
+  window.once('ready-to-show', () => {
+    window.show()
+    sendTo(window, 'si.onInitPayload', subtitleState())
+  })
+  keepSize(window)
+  const stopWatching = watchCursor(window)
+  endWithWindow(window, stopWatching)
+  void loadPage(window, 'floating-subtitle')
+}
+
+function keepSize(window: BrowserWindow) {
+  let timer: NodeJS.Timeout | undefined
+  window.on('resize', () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      if (window.isDestroyed()) return
+      const { width, height } = window.getBounds()
+      file
+        .write({ width, height })
+        .catch(error => console.error('Failed to save floating subtitle config:', error))
+    }, SAVE_DELAY)
+  })
+}
+
+/** The page of a transparent window doesn't hear reliably where the cursor is. */
+function watchCursor(window: BrowserWindow) {
+  isMouseInside = false
+  const timer = setInterval(() => {
+    const isInside = isCursorInside(window)
+    if (isInside === isMouseInside) return
+    isMouseInside = isInside
+    tellMouseInside()
+  }, CURSOR_INTERVAL)
+  return () => clearInterval(timer)
+}
+
+function tellMouseInside() {
+  sendTo(current, 'si.onMouseInsideChange', isMouseInside)
+}
+
+function isCursorInside(window: BrowserWindow) {
+  if (window.isDestroyed() || !window.isVisible() || window.isMinimized()) return false
+  const cursor = screen.getCursorScreenPoint()
+  const { x, y, width, height } = window.getBounds()
+  return cursor.x >= x && cursor.x < x + width && cursor.y >= y && cursor.y < y + height
+}
+
+/** Without its captions nobody would see that a recording goes on. */
+function endWithWindow(window: BrowserWindow, stopWatching: () => void) {
+  let hasEnded = false
+  const end = () => {
+    if (hasEnded) return
+    hasEnded = true
+    stopWatching()
+    // From here on a start opens a window of its own.
+    if (current === window) current = undefined
+    getRecorderService()
+      .stopRecording()
+      .catch(error => console.error('[main] stopRecording on floating closed failed:', error))
+  }
+  window.on('close', event => {
+    if (isAppQuitPending()) event.preventDefault()
+    else end()
+  })
+  window.on('closed', end)
+  window.webContents.on('render-process-gone', () => {
+    window.destroy()
+    bringForward(mainWindow())
+  })
+}

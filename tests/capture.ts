@@ -1,0 +1,28 @@
+/** Steers the stand-in of the capture module in a running application, and tells what it did. */
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { CaptureSettings } from '../native/stand-ins/recorder/capture'
+import type { Call } from '../native/stand-ins/steering'
+
+export function captureOf({ standIns }: { standIns: string }) {
+  const read = (name: string) => {
+    const file = join(standIns, name)
+    return existsSync(file) ? readFileSync(file) : Buffer.alloc(0)
+  }
+  return {
+    /** Takes effect with the module's next call; what isn't named goes back to its default. */
+    set(settings: Partial<CaptureSettings>) {
+      mkdirSync(standIns, { recursive: true })
+      writeFileSync(join(standIns, 'capture.json'), JSON.stringify(settings))
+    },
+    /** What the application called, oldest first. */
+    calls: (): Call[] =>
+      read('capture.calls')
+        .toString()
+        .split('\n')
+        .filter(Boolean)
+        .map(line => JSON.parse(line)),
+    /** All the sound that was captured. */
+    sound: () => read('capture.pcm'),
+  }
+}
