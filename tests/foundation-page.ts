@@ -22,6 +22,7 @@ export interface Foundation {
     switchAccountType(type?: string): void
     fetchEnterpriseInfoReal(): Promise<unknown>
     getLoginVerifyCode: Action<{ msgid: string }>
+    getRegisterVerifyCode: Action<{ msgid: string }>
     verifyCodeLogin: Action
     passwordLogin: Action
     register: Action

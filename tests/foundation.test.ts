@@ -311,17 +311,25 @@ it('signs the other computers of an account out, and tells them why', async () =
   await newer.close()
 })
 
-it('runs one sign-in for a double click, and reports what it drops', async () => {
+it('asks for one code for a double click, and holds no sign-in up meanwhile', async () => {
   const page = await start()
-  world.control.next('/account/login/phone/sendMsgCode', { delay: 800 })
+  world.control.next('/account/login/phone/sendMsgCode', { delay: 4000 })
   const outcomes = await page.evaluate(async () => {
     const { user } = foundation
     const params = { ccode: '86', phone: '13800000001', expire: 300 }
     const clicks = [user.getLoginVerifyCode(params), user.getLoginVerifyCode(params)]
-    await new Promise(resolve => setTimeout(resolve, 400))
-    return Promise.all([...clicks, user.verifyCodeLogin({ phone: '1', mcode: '1' })])
+    while (!user.loading) await new Promise(resolve => setTimeout(resolve, 20))
+    const login = { ccode: '86', loginid: params.phone, password: 'welcome-2025', type: 1 }
+    const signIn = user.passwordLogin({ ...login, expire: 300 })
+    const tooMany = user.getRegisterVerifyCode(params)
+    return [
+      await signIn,
+      user.isLoggedIn,
+      user.loading,
+      ...(await Promise.all([tooMany, ...clicks])),
+    ]
   })
-  expect(outcomes).toEqual(['done', 'done', 'dropped'])
+  expect(outcomes).toEqual(['done', true, true, 'dropped', 'done', 'done'])
   expect(world.control.requests('/account/login/phone/sendMsgCode')).toHaveLength(1)
   expect(await page.evaluate(() => foundation.user.loading)).toBe(false)
 })

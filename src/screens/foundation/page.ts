@@ -31,7 +31,7 @@ export function createPage(root: Component, { router, whiteList = [] }: PageOpti
     },
     getRouter: () => router,
     getWhiteList: () => whiteList,
-    onUnauthorized: () => useUserStore().logout(),
+    onUnauthorized: () => useUserStore().expire(),
   })
   watchEffect(() => {
     document.documentElement.lang = i18n.global.locale.value

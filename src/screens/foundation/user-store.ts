@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, readonly, ref, shallowRef } from 'vue'
 import type { UserInfo } from '@/shell/bridge/contract'
@@ -42,8 +43,13 @@ export const useUserStore = defineStore('userLogin', () => {
   const userInfo = ref<UserInfo | null>(null)
   const session = ref<string | null>(null)
   const isLoggedIn = ref(false)
+  /** A stored login is being checked: until then nobody knows whether the user is signed in. */
+  const isRestoring = ref(false)
+  /** The login goes on from an earlier start, so its kind of account is chosen already. */
+  const isRestored = ref(false)
+  /** The last login ended by itself, not by the user's wish. */
+  const hasExpired = ref(false)
   const isInitialized = ref(false)
-  const loading = ref(false)
   const accountType = ref(AccountType.PERSONAL)
   const enterpriseInfo = shallowRef<EnterpriseInfo | null>(null)
   const isEnterUnderReview = ref(false)
@@ -75,6 +81,8 @@ export const useUserStore = defineStore('userLogin', () => {
   /** What a login leaves behind ends with it, but not the login that another window has begun since. */
   function forgetLogin() {
     stopRetrying?.()
+    isRestoring.value = false
+    isRestored.value = false
     if (storedLogin.belongsTo(session.value)) storedLogin.clear()
     resetLogin()
     resetEnterprise()
@@ -92,7 +100,10 @@ export const useUserStore = defineStore('userLogin', () => {
   async function restoreLogin() {
     const stored = storedLogin.session
     if (!stored) return resetLogin()
-    if (await restoreFromService(stored)) return
+    if (!(await restoreFromService(stored))) tryAgain(stored)
+  }
+
+  function tryAgain(stored: string) {
     stopRetrying?.()
     stopRetrying = retryUntilDone(() => restoreFromService(stored))
   }
@@ -100,19 +111,27 @@ export const useUserStore = defineStore('userLogin', () => {
   /** Answers false when the service was out of reach and it is worth trying again. */
   async function restoreFromService(stored: string) {
     if (storedLogin.session !== stored) return true
-    const isRestored = isLoggedIn.value && session.value === stored
-    if (isRestored) await fetchEnterpriseInfoReal({ quiet: true })
-    else await getUserInfo(stored)
+    if (isLoggedIn.value && session.value === stored) {
+      await fetchEnterpriseInfoReal({ quiet: true })
+      if (session.value === stored) restoreAccountType()
+    } else {
+      await getUserInfo(stored)
+    }
     // Refused, signed out or signed in anew meanwhile.
     if (storedLogin.session !== stored) return true
-    if (!isLoggedIn.value) return false
-    restoreAccountType()
-    return isEnterpriseKnown
+    return isLoggedIn.value && isEnterpriseKnown
+  }
+
+  /** Waits while a stored login is being checked, however long the service takes. */
+  async function whenRestored() {
+    if (!isInitialized.value) await initState()
+    await until(isRestoring).toBe(false)
   }
 
   /** Records the user of a session, unless the login changes meanwhile. */
   async function getUserInfo(target: string) {
     session.value = target
+    isRestoring.value = true
     try {
       const reply = await api.request<AccountLogin>('/userinfo/query/baseInfo', { session: target })
       if (session.value !== target) return
@@ -120,13 +139,19 @@ export const useUserStore = defineStore('userLogin', () => {
       userInfo.value = user
       await fetchEnterpriseInfoReal()
       if (session.value !== target) return
+      isRestored.value = true
+      hasExpired.value = false
       isLoggedIn.value = true
-      if (storedLogin.session === target) storedLogin.saveUser(user)
+      if (storedLogin.session === target) {
+        storedLogin.saveUser(user)
+        restoreAccountType()
+      }
     } catch (error) {
       if (session.value !== target) return
       if (refusesSession(error)) forgetLogin()
       else resetLogin()
     }
+    isRestoring.value = false
   }
 
   async function fetchEnterpriseInfoReal(options?: { quiet: boolean }) {
@@ -143,6 +168,7 @@ export const useUserStore = defineStore('userLogin', () => {
     enterpriseInfo.value = reply?.code === SUCCESS ? toEnterpriseInfo(reply.data) : null
     isEnterpriseKnown = reply !== undefined
     if (reply) isEnterUnderReview.value = reply.code === UNDER_REVIEW
+    else if (isLoggedIn.value && asked && !options?.quiet) tryAgain(asked)
     return reply
   }
 
@@ -191,6 +217,7 @@ export const useUserStore = defineStore('userLogin', () => {
       onSuccess?.()
     } finally {
       userInfo.value = user
+      hasExpired.value = false
       isLoggedIn.value = true
       session.value = newSession
       storedLogin.saveUser(user)
@@ -212,10 +239,21 @@ export const useUserStore = defineStore('userLogin', () => {
     if (login.userid) trackNewUser(login.userid)
   }
 
-  const { error, ...actions } = createSignInActions(loading, { signIn, enterRegistered })
+  const { error, loading, ...actions } = createSignInActions({ signIn, enterRegistered })
 
   /** Signs out here at once, whatever the service says. */
   function logout() {
+    hasExpired.value = false
+    endLogin()
+  }
+
+  /** Signs out because the service no longer knows the session. */
+  function expire() {
+    hasExpired.value = true
+    endLogin()
+  }
+
+  function endLogin() {
     if (session.value) endSession(session.value)
     desktopBridge?.si.closeFloating()
     desktopBridge?.screenshot.close()
@@ -238,6 +276,9 @@ export const useUserStore = defineStore('userLogin', () => {
     session,
     isLoggedIn,
     isInitialized,
+    isRestoring: readonly(isRestoring),
+    isRestored: readonly(isRestored),
+    hasExpired: readonly(hasExpired),
     loading,
     error,
     accountType: readonly(accountType),
@@ -249,12 +290,14 @@ export const useUserStore = defineStore('userLogin', () => {
     isEnterpriseUser,
     isEnterpriseJoined,
     initState,
+    whenRestored,
     getUserInfo,
     fetchEnterpriseInfoReal,
     restoreAccountType,
     switchAccountType,
     hasAccountTypeAccess,
     logout,
+    expire,
     ...actions,
   }
 })

@@ -1,4 +1,4 @@
-import { type Ref, ref } from 'vue'
+import { computed, type Ref, readonly, ref } from 'vue'
 import { type AccountLogin, type CodeCheck, type CodeRequest, getAccountAPI } from '../account'
 import { debouncedAction } from '../debounced-action'
 import { useI18nMessageGlobal } from '../locales'
@@ -38,15 +38,26 @@ interface Outcomes {
 const CODE_LOGIN_LIFETIME = 30 * 24 * 60 * 60
 
 /**
- * What the login dialog asks for. At most one of these runs at a time; the outcome of a call tells
- * whether it ran, its callbacks how it ended.
+ * What the login dialog asks for. A code is asked for only while nothing else runs, but a code that
+ * keeps the user waiting holds no sign-in up. The outcome of a call tells whether it ran, its
+ * callbacks how it ended.
  */
-export function createSignInActions(loading: Ref<boolean>, outcomes: Outcomes) {
+export function createSignInActions(outcomes: Outcomes) {
   const api = getAccountAPI()
   const error = ref('')
+  const isAskingForCode = ref(false)
+  const isSigningIn = ref(false)
+  /** What a request for a code waits for and sets. */
+  const loading = computed({
+    get: () => isAskingForCode.value || isSigningIn.value,
+    set: value => {
+      isAskingForCode.value = value
+    },
+  })
 
   function action<Params, Result = void>(
     perform: (params: Params, onSuccess?: (result: Result) => void) => Promise<void>,
+    busy: Ref<boolean> = isSigningIn,
   ) {
     const { run } = debouncedAction(
       async (params: Params, { onSuccess, onError }: ActionCallbacks<Result> = {}) => {
@@ -65,7 +76,7 @@ export function createSignInActions(loading: Ref<boolean>, outcomes: Outcomes) {
       },
       {
         delay: 300,
-        busy: loading,
+        busy,
         onError: failure => {
           error.value =
             (failure instanceof Error && failure.message) ||
@@ -80,10 +91,11 @@ export function createSignInActions(loading: Ref<boolean>, outcomes: Outcomes) {
     action<CodeRequest, { msgid: string }>(async ({ ccode, phone, expire }, onSuccess) => {
       const { data } = await send({ ccode, phone, expire })
       onSuccess?.(data)
-    })
+    }, loading)
 
   return {
     error,
+    loading: readonly(loading),
 
     getLoginVerifyCode: sendCode(api.getLoginCode),
     getFindPassVerifyCode: sendCode(api.getFindpassCode),
