@@ -2,6 +2,11 @@
 import type { BrowserWindow } from 'electron'
 import { endQuickAccess, startQuickAccess } from './quick-access'
 import { getRecorderService, registerRecorderIpc, registerSubtitleWindow } from './realtime'
+import {
+  destroyTextTranslateWindow,
+  initTextTranslateWindow,
+  serveTextTranslate,
+} from './text-translate-window'
 
 export interface Step {
   run(): unknown
@@ -16,15 +21,15 @@ export const registrations: Step[] = [
   // Headset
   // AI interpretation
   // Instant answer
+  { run: serveTextTranslate, failure: 'Failed to initialize text translate window:' },
 ]
 
 /** Runs for every new main window, before its page loads. */
-export const mainWindowCreated: ((window: BrowserWindow) => void)[] = []
+export const mainWindowCreated: ((window: BrowserWindow) => void)[] = [initTextTranslateWindow]
 
 /** Runs once the main window exists. */
 export const starts: Step[] = [
   { run: startQuickAccess, failure: 'Failed to create quick-access entry:' },
-  // Selection-translate popup
   // Global shortcuts
 ]
 
@@ -34,7 +39,6 @@ export const mainWindowClosing: (() => void)[] = []
 /** Hears of every attempt to quit before the user is asked. */
 export const quitAttempts: (() => void)[] = [
   // Pinned images
-  // Selection-translate popup
 ]
 
 /** Releases what the features hold, once the quit is allowed. */
@@ -44,6 +48,6 @@ export const releases: Step[] = [
   // Instant answer
   // Global shortcuts
   { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },
-  // Selection-translate popup
+  { run: destroyTextTranslateWindow, failure: 'Failed to destroy text translate window:' },
   // Floating window of the AI interpretation
 ]

@@ -2,8 +2,7 @@
 import type { BrowserWindow, WebContents } from 'electron'
 import type { SiState } from './bridge/contract'
 import { serve } from './bridge/serve'
-import { isMac } from './system'
-import { bringForward, broadcast, mainWindow, sendTo } from './windows'
+import { bringForward, broadcast, mainWindow, minimize, sendTo } from './windows'
 
 /** The floating subtitle window as the relay needs it. */
 export interface SubtitleWindow {
@@ -48,7 +47,7 @@ export function serveSubtitleRelay() {
       if (payload?.caption) state.caption = payload.caption
       if (!subtitles) return
       await subtitles.open()
-      minimizeMainWindow()
+      minimize(mainWindow())
     },
     closeFloating: () => subtitles?.close(),
     minimizeFloating: () => subtitles?.minimize(),
@@ -67,13 +66,4 @@ export function serveSubtitleRelay() {
       if (isListening) subtitles?.tellMouseInside()
     },
   })
-}
-
-function minimizeMainWindow() {
-  const window = mainWindow()
-  if (!window) return
-  if (!isMac || !window.isFullScreen()) return window.minimize()
-  // macOS does not minimise a window that is in full screen.
-  window.once('leave-full-screen', () => mainWindow()?.minimize())
-  window.setFullScreen(false)
 }

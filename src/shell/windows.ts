@@ -2,6 +2,7 @@
 import { BrowserWindow, type WebContents } from 'electron'
 import type { contract } from './bridge/contract'
 import type { EventsOf } from './bridge/operations'
+import { isMac } from './system'
 
 type BridgeEvent = EventsOf<typeof contract>
 type EventName = BridgeEvent[0]
@@ -48,4 +49,14 @@ export function bringForward(window: BrowserWindow | undefined) {
   if (window.isMinimized()) window.restore()
   if (!window.isVisible()) window.show()
   window.focus()
+}
+
+/** macOS does not minimise a window that is in full screen: it leaves that first, unless it has become unwanted. */
+export function minimize(window: BrowserWindow | undefined, isWanted = () => true) {
+  if (!window || window.isDestroyed()) return
+  if (!isMac || !window.isFullScreen()) return window.minimize()
+  window.once('leave-full-screen', () => {
+    if (isWanted() && !window.isDestroyed()) window.minimize()
+  })
+  window.setFullScreen(false)
 }
