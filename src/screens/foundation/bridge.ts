@@ -6,3 +6,9 @@ export type { DesktopBridge }
 export const desktopBridge = (globalThis as { desktopBridge?: DesktopBridge }).desktopBridge
 
 export const isDesktopApp = desktopBridge !== undefined
+
+/** For what is nothing without the shell. */
+export function useDesktopBridge() {
+  if (!desktopBridge) throw new Error('desktopBridge is missing: this page runs outside the shell')
+  return desktopBridge
+}

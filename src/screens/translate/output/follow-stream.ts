@@ -1,0 +1,19 @@
+import { type Ref, watch } from 'vue'
+import { useTextContentStore } from '../services/text-content-store'
+
+/** Keeps the end of a translation in view while it grows. */
+export function followStream(container: Readonly<Ref<HTMLElement | null>>) {
+  const content = useTextContentStore()
+
+  /** Scrolls with the next frame: asking for the height earlier would lay the page out twice. */
+  function showEnd() {
+    requestAnimationFrame(() => container.value?.scrollTo({ top: container.value.scrollHeight }))
+  }
+
+  watch(
+    () => content.targetText,
+    () => {
+      if (content.translateModel === 'llm' && content.isTranslating) showEnd()
+    },
+  )
+}
