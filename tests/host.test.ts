@@ -14,6 +14,7 @@ type Main = typeof Electron & {
   open(name: string, options?: object): Electron.BrowserWindow
 }
 
+declare const mainWorld: { given: { bytes: Uint8Array }; list: number[]; free: string }
 declare const host: {
   process: { platform: string; argv: string[] }
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
@@ -84,7 +85,7 @@ describe('messages', () => {
         host.invoke('fail'),
         host.invoke('nobody'),
         host.invoke('echo', () => {}),
-        host.invoke('echo', new Proxy({}, {})),
+        (async () => host.invoke('echo', new Proxy({}, {})))(),
       ]
       const messages = failures.map(failure => failure.then(String, error => error.message))
       host.send('note', 'hello')
@@ -105,6 +106,17 @@ describe('messages', () => {
     })
     await logged('note hello')
   })
+})
+
+it("gives a page's world copies, and a function's text alone", async () => {
+  const page = await start()
+  const { bytes, list, free } = await page.evaluate(() => ({
+    bytes: [...mainWorld.given.bytes],
+    list: mainWorld.list,
+    free: mainWorld.free,
+  }))
+  expect({ bytes, list }).toEqual({ bytes: [1, 2], list: [1] })
+  expect(free).toContain('outside is not defined')
 })
 
 describe('closing', () => {

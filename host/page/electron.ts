@@ -3,7 +3,9 @@ import type { Channel } from './messages'
 
 type Listener = (event: object, ...args: unknown[]) => void
 
-interface Call {
+type Call = (...args: unknown[]) => unknown
+
+interface Waiting {
   resolve(value: unknown): void
   reject(reason: unknown): void
 }
@@ -11,7 +13,7 @@ interface Call {
 /** `ipcRenderer` and `contextBridge` as a preload script knows them. */
 export function createElectron({ post, onMessage }: Channel) {
   const events = new EventEmitter()
-  const waiting = new Map<number, Call>()
+  const waiting = new Map<number, Waiting>()
   let lastCall = 0
 
   onMessage(message => {
@@ -62,16 +64,10 @@ export function createElectron({ post, onMessage }: Channel) {
       if (Object.hasOwn(globalThis, name)) {
         throw new Error('Cannot bind an API on top of an existing property on the window object')
       }
-      Object.defineProperty(globalThis, name, { value: expose(api), enumerable: true })
+      Object.defineProperty(globalThis, name, { value: freeze(copy(api)), enumerable: true })
     },
-    executeInMainWorld({
-      func,
-      args = [],
-    }: {
-      func: (...args: unknown[]) => unknown
-      args?: unknown[]
-    }) {
-      return expose(func(...args.map(expose)))
+    executeInMainWorld({ func, args = [] }: { func: Call; args?: unknown[] }) {
+      return copy(compile(func)(...args.map(copy)))
     },
   }
 
@@ -87,29 +83,59 @@ function cloneable(args: unknown[]) {
   }
 }
 
-/** Copies an API as Electron does: frozen, and with errors that keep their message only. */
-function expose(value: unknown): unknown {
-  if (typeof value === 'function') {
-    return (...args: unknown[]) => {
-      try {
-        const result = value(...args)
-        return result instanceof Promise ? result.then(expose, fail) : expose(result)
-      } catch (error) {
-        return fail(error)
-      }
-    }
+/** Only a function's text gets into the page's world: what it names from around itself is missing there. */
+function compile(func: Call): Call {
+  try {
+    return new Function(`return (${func})`)()
+  } catch (error) {
+    // The policy of a page that has begun to load forbids it.
+    if (!(error instanceof EvalError)) throw error
+    throw new Error('not offered by the host layer: executeInMainWorld after the start of a page')
   }
-  if (!isPlain(value)) return value
-  if (Array.isArray(value)) return value.map(expose)
-  const copy = Object.entries(value).map(([key, item]) => [key, expose(item)])
-  return Object.freeze(Object.fromEntries(copy))
 }
 
-function isPlain(value: unknown): value is object {
-  if (typeof value !== 'object' || value === null) return false
-  return Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype
+/** What both worlds can hold without a copy. */
+const shared = [Element, Blob]
+
+/** How the browser names an object that it doesn't copy as a whole, such as a reactive one. */
+const PROXY = /(#<Object>|\[object Array\]) could not be cloned/
+
+/**
+ * Copies a value into the other world as Electron does: functions are called across the border, errors
+ * keep their message only, and objects lose their class.
+ */
+function copy(value: unknown): unknown {
+  if (typeof value === 'function') return callAcross(value as Call)
+  if (typeof value !== 'object' || value === null) return value
+  if (value instanceof Promise) return value.then(copy, fail)
+  if (value instanceof Error) return new Error(value.message)
+  if (shared.some(type => value instanceof type)) return value
+  try {
+    return structuredClone(value)
+  } catch (error) {
+    if (PROXY.test(String(error))) throw new Error('An object could not be cloned.')
+  }
+  if (Array.isArray(value)) return value.map(copy)
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, copy(item)]))
+}
+
+function callAcross(call: Call): Call {
+  return (...args) => {
+    try {
+      return copy(call(...args.map(copy)))
+    } catch (error) {
+      return fail(error)
+    }
+  }
 }
 
 function fail(error: unknown): never {
-  throw error instanceof Error ? new Error(error.message) : expose(error)
+  throw copy(error)
+}
+
+/** An API that a page is given can't be changed by it. */
+function freeze(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return value
+  for (const item of Object.values(value)) freeze(item)
+  return Object.freeze(value)
 }

@@ -8,3 +8,21 @@ contextBridge.exposeInMainWorld('host', {
     ipcRenderer.on(channel, (_event, ...args) => listener(...args))
   },
 })
+
+const outside = 'of the preload script'
+const record = { bytes: new Uint8Array([1, 2]), since: new Date(5), list: [1] }
+contextBridge.executeInMainWorld({
+  func: (given, name, list) => {
+    const attempt = () => {
+      try {
+        return name(() => outside)
+      } catch (error) {
+        return String(error)
+      }
+    }
+    globalThis.mainWorld = { given, free: attempt(), list }
+  },
+  args: [record, call => call(), record.list],
+})
+record.bytes[0] = 9
+record.list.push(2)

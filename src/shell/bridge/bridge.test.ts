@@ -31,8 +31,9 @@ vi.mock('electron', async () => {
       },
     }),
     contextBridge: {
+      // Only the function's text reaches the page.
       executeInMainWorld: ({ func, args }: { func: (...args: unknown[]) => void; args: [] }) =>
-        func(...args),
+        new Function(`return (${func})`)()(...args),
     },
   }
 })
