@@ -11,7 +11,7 @@ const CHUNK = 65_536
  * - `/files/bytes/SIZE/NAME` has SIZE bytes; an ".exe" begins as one does. `?length=no` leaves out
  *   the Content-Length, `?stall=N` falls silent after N bytes, `?cut=N` breaks off after N bytes,
  *   `?rate=N` sends N bytes a second.
- * - `/files/redirect/N?to=PATH` leads to PATH after N redirects.
+ * - `/files/redirect/N?to=PATH` leads to PATH, or to another server's address, after N redirects.
  */
 export function files({ http, origin }: Endpoints) {
   http('/files/bytes/*', async ({ path, query }, response) => {
@@ -29,10 +29,10 @@ export function files({ http, origin }: Endpoints) {
   http('/files/redirect/*', ({ path, search, query }): Answer => {
     const left = Number(path.slice('/files/redirect/'.length))
     const target = query.get('to')
-    if (!Number.isInteger(left) || !target?.startsWith('/'))
-      return { status: 404, body: 'Not found' }
+    if (!Number.isInteger(left) || !target) return { status: 404, body: 'Not found' }
     const next = left > 1 ? `/files/redirect/${left - 1}?${search}` : target
-    return { status: left % 2 ? 302 : 301, headers: { Location: origin + next } }
+    const { href } = new URL(next, origin)
+    return { status: left % 2 ? 302 : 301, headers: { Location: href } }
   })
   return {}
 }
@@ -47,12 +47,12 @@ async function sendBytes(
   const cut = numberOf(query, 'cut')
   const rate = numberOf(query, 'rate')
   const end = Math.min(size, stall, cut)
-  const step = Math.min(CHUNK, Math.ceil(rate / 10))
+  const step = rate === Infinity ? CHUNK : Math.ceil(rate / 10)
+  const closed = once(response, 'close').catch(() => {})
 
   for (let sent = 0; sent < end && !response.destroyed; sent += step) {
     const chunk = fileBytes(name, sent, Math.min(sent + step, end))
-    if (!response.write(chunk))
-      await Promise.race([once(response, 'drain'), once(response, 'close')])
+    if (!response.write(chunk)) await Promise.race([once(response, 'drain'), closed])
     if (rate !== Infinity) await wait(100)
   }
   if (cut < size) response.destroy()

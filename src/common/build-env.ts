@@ -64,8 +64,8 @@ const defaults = {
   WEBSITE_PUBLIC_KEY: '',
   /** Hosts that updates may come from, separated by commas. */
   UPDATE_ALLOWED_DOMAINS: 'localhost',
-  /** Publisher that must have signed an installer. */
-  UPDATE_PUBLISHER: '',
+  /** Publisher that must have signed an installer, as its certificate says: on macOS "Name (TEAM)". */
+  UPDATE_PUBLISHER: 'Local publisher',
   MOBILE_DOWNLOAD_URL: `https://${LOCAL_SERVICE}/web/mobile`,
   /** Public filing numbers of the generative models, and the name of the one behind instant answers. */
   EMBERA_FILING_NUMBER: 'LOCAL-0001',

@@ -7,6 +7,7 @@ import {
   initTextTranslateWindow,
   serveTextTranslate,
 } from './text-translate-window'
+import { endUpdates, startUpdates } from './update'
 
 export interface Step {
   run(): unknown
@@ -25,7 +26,10 @@ export const registrations: Step[] = [
 ]
 
 /** Runs for every new main window, before its page loads. */
-export const mainWindowCreated: ((window: BrowserWindow) => void)[] = [initTextTranslateWindow]
+export const mainWindowCreated: ((window: BrowserWindow) => void)[] = [
+  startUpdates,
+  initTextTranslateWindow,
+]
 
 /** Runs once the main window exists. */
 export const starts: Step[] = [
@@ -50,4 +54,5 @@ export const releases: Step[] = [
   { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },
   { run: destroyTextTranslateWindow, failure: 'Failed to destroy text translate window:' },
   // Floating window of the AI interpretation
+  { run: endUpdates, failure: 'Failed to end the download of an update:' },
 ]

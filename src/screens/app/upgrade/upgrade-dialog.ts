@@ -1,0 +1,165 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import type { DownloadProgress, DownloadResult, DownloadStatus } from '@/shell/bridge/contract'
+import { desktopBridge } from '../../foundation/bridge'
+import { useLatestOnly } from '../../foundation/latest-only'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { isCanceled } from '../../foundation/request'
+import { toast } from '../../foundation/toast'
+import { checkVersion, type UpdateInfo } from './version-check'
+
+export type UpgradeStep = 'check' | 'newVersion' | 'downloading' | 'completed' | 'error'
+
+/** Kept across reloads of the page, gone with the window: one check for each window. */
+const CHECKED_KEY = 'hasCheckedUpdate'
+
+const nothingYet: DownloadProgress = { percent: 0, transferred: 0, total: 0, bytesPerSecond: 0 }
+
+const stepOf: Readonly<Record<DownloadStatus['state'], UpgradeStep>> = {
+  idle: 'check',
+  downloading: 'downloading',
+  completed: 'completed',
+  error: 'error',
+}
+
+/**
+ * The way from a version check to the installation of an update. The shell downloads, also while the
+ * dialog is closed, so the step follows the shell's events.
+ */
+export const useUpgradeDialog = defineStore('upgradeDialog', () => {
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  const bridge = desktopBridge?.update
+  const checks = useLatestOnly()
+
+  const visible = ref(false)
+  const step = ref<UpgradeStep>('check')
+  const update = ref<UpdateInfo>()
+  const progress = ref(nothingYet)
+  const result = ref<DownloadResult>()
+  const isChecking = ref(false)
+  const isInstalling = ref(false)
+
+  bridge?.onProgress(latest => {
+    progress.value = latest
+  })
+  bridge?.onComplete(file => {
+    result.value = file
+    step.value = 'completed'
+  })
+  bridge?.onError(({ code }) => {
+    // The user's own decision is no failure.
+    if (code !== 'CANCELLED') step.value = 'error'
+  })
+
+  function offer(found: UpdateInfo) {
+    update.value = found
+    step.value = 'newVersion'
+  }
+
+  function endCheck() {
+    checks.cancel()
+    isChecking.value = false
+  }
+
+  async function checkOnStartup() {
+    if (sessionStorage.getItem(CHECKED_KEY)) return
+    sessionStorage.setItem(CHECKED_KEY, 'true')
+    const found = await checkVersion().catch(error => {
+      console.warn('The start-up check for an update failed:', error)
+    })
+    // Whoever opened the dialog meanwhile may be further already.
+    if (!found || step.value !== 'check') return
+    endCheck()
+    offer(found)
+    visible.value = true
+  }
+
+  async function check() {
+    const turn = checks.begin()
+    isChecking.value = true
+    try {
+      const found = await checkVersion({ signal: turn.signal })
+      if (!turn.isLatest) return
+      if (found) offer(found)
+      else if (found === null) toast.success(globalLocaleMsg('upgrade.isLatest'))
+    } catch (error) {
+      if (!isCanceled(error)) toast.error(globalLocaleMsg('upgrade.checkFailed'))
+    }
+    if (turn.isLatest) isChecking.value = false
+  }
+
+  /** Shows what the shell's download has come to; without one, the version. */
+  async function open() {
+    const status = await bridge?.getDownloadStatus()
+    if (visible.value) return
+    step.value = stepOf[status?.state ?? 'idle']
+    if (status?.state === 'downloading') progress.value = status.progress ?? nothingYet
+    if (status?.state === 'completed') result.value = status.result
+    visible.value = true
+  }
+
+  function close() {
+    endCheck()
+    visible.value = false
+  }
+
+  /** Once the closed dialog has faded. */
+  function rest() {
+    if (!visible.value && step.value !== 'downloading') step.value = 'check'
+  }
+
+  function download() {
+    const address = update.value?.downloadUrl
+    if (!address) return void toast.warning(globalLocaleMsg('upgrade.downloadUrlMissing'))
+    if (!bridge) {
+      window.open(address)
+      return close()
+    }
+    progress.value = nothingYet
+    step.value = 'downloading'
+    bridge.startDownload(address).catch(error => console.error('The download ended:', error))
+  }
+
+  function cancelDownload() {
+    bridge?.cancelDownload()
+    void bridge?.resetDownloadStatus()
+    step.value = update.value ? 'newVersion' : 'check'
+  }
+
+  async function install() {
+    isInstalling.value = true
+    try {
+      await bridge?.installUpdate()
+    } catch (error) {
+      console.error('The installer did not open:', error)
+      toast.error(globalLocaleMsg('upgrade.installFailed'))
+    } finally {
+      isInstalling.value = false
+    }
+  }
+
+  /** Leaves the offer, or the failed download, which the shell then forgets too. */
+  async function cancel() {
+    if (step.value === 'error') await bridge?.resetDownloadStatus()
+    close()
+  }
+
+  return {
+    visible,
+    step,
+    update,
+    progress,
+    result,
+    isChecking,
+    isInstalling,
+    checkOnStartup,
+    check,
+    open,
+    close,
+    rest,
+    download,
+    cancelDownload,
+    install,
+    cancel,
+  }
+})
