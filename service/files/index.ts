@@ -11,7 +11,7 @@ const CHUNK = 65_536
  * - `/files/bytes/SIZE/NAME` has SIZE bytes; an ".exe" begins as one does. `?length=no` leaves out
  *   the Content-Length, `?stall=N` falls silent after N bytes, `?cut=N` breaks off after N bytes,
  *   `?rate=N` sends N bytes a second.
- * - `/files/redirect/N?to=PATH` leads to PATH, or to another server's address, after N redirects.
+ * - `/files/redirect/N/NAME?to=PATH` leads to PATH, or to another server's address, after N redirects.
  */
 export function files({ http, origin }: Endpoints) {
   http('/files/bytes/*', async ({ path, query }, response) => {
@@ -27,10 +27,11 @@ export function files({ http, origin }: Endpoints) {
   })
 
   http('/files/redirect/*', ({ path, search, query }): Answer => {
-    const left = Number(path.slice('/files/redirect/'.length))
+    const [, number, name = ''] = /^\/files\/redirect\/(\d+)(\/[^/]+)?$/.exec(path) ?? []
+    const left = Number(number)
     const target = query.get('to')
-    if (!Number.isInteger(left) || !target) return { status: 404, body: 'Not found' }
-    const next = left > 1 ? `/files/redirect/${left - 1}?${search}` : target
+    if (!left || !target) return { status: 404, body: 'Not found' }
+    const next = left > 1 ? `/files/redirect/${left - 1}${name}?${search}` : target
     const { href } = new URL(next, origin)
     return { status: left % 2 ? 302 : 301, headers: { Location: href } }
   })

@@ -42,14 +42,19 @@ export const useUpgradeDialog = defineStore('upgradeDialog', () => {
   bridge?.onProgress(latest => {
     progress.value = latest
   })
-  bridge?.onComplete(file => {
-    result.value = file
-    step.value = 'completed'
-  })
-  bridge?.onError(({ code }) => {
-    // The user's own decision is no failure.
-    if (code !== 'CANCELLED') step.value = 'error'
-  })
+  bridge?.onComplete(followDownload)
+  bridge?.onError(followDownload)
+
+  /** An event may tell of a download that was cancelled, or begun anew, before it came. */
+  async function followDownload() {
+    const status = await bridge?.getDownloadStatus()
+    if (status?.state === 'completed') {
+      result.value = status.result
+      step.value = 'completed'
+    } else if (status?.state === 'error' && status.error.code !== 'CANCELLED') {
+      step.value = 'error'
+    }
+  }
 
   function offer(found: UpdateInfo) {
     update.value = found
