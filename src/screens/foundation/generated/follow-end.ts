@@ -35,9 +35,14 @@ export function useFollowEnd(
     if (look()) isFollowing = !isAway.value
   })
 
+  /** The text often grows several times between two frames. */
+  let isWaiting = false
   watch(text, async () => {
+    if (isWaiting) return
+    isWaiting = true
     await nextTick()
     await nextFrame()
+    isWaiting = false
     if (!isFollowing) return void look()
     isOwnScroll = true
     body.value?.scrollTo({ top: body.value.scrollHeight })
