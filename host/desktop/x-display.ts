@@ -56,6 +56,8 @@ export class XDisplay {
   /** Who waits for the next window that the browser makes. */
   readonly #expected: ((window: number) => void)[] = []
   #browser: number | undefined
+  /** What the numbers of the browser's windows have in common. */
+  #browserClient: number | undefined
   #active = 0
   onWorkArea: () => void = () => {}
 
@@ -104,6 +106,7 @@ export class XDisplay {
   watch(window: number, watcher: WindowWatcher) {
     this.#watchers.set(window, watcher)
     this.client.ChangeWindowAttributes(window, { eventMask: PropertyChange | StructureNotify })
+    this.shape.SelectInput(window, 1)
   }
 
   unwatch(window: number) {
@@ -145,7 +148,7 @@ export class XDisplay {
   }
 
   #receive(event: XEvent) {
-    this.#watchers.get(event.wid)?.onEvent(event)
+    this.#watchers.get(event.wid ?? event.window)?.onEvent(event)
     if (event.wid === this.root && event.name === 'PropertyNotify') {
       if (event.atom === this.atoms._NET_ACTIVE_WINDOW) void this.#followFocus()
       if (event.atom === this.atoms._NET_WORKAREA) this.onWorkArea()
@@ -155,6 +158,7 @@ export class XDisplay {
       this.client.ConfigureWindow(event.wid, { x: OFF_SCREEN })
       this.#expected.shift()?.(event.wid)
     }
+    if (event.name === 'ReparentNotify') this.#takeBack(event)
     if (event.name === 'KeyPress') this.keyboard.receive(event)
     if (event.name === 'DestroyNotify') this.#caught.delete(event.wid)
   }
@@ -173,15 +177,29 @@ export class XDisplay {
   async #catch({ wid, width, height }: XEvent) {
     // Windows of this size serve the browser's own purposes and are never shown.
     if (this.#expected.length === 0 || (width === 10 && height === 10)) return
-    const [owner] = await ask<{ value: number[] }[]>(done =>
-      this.#resources.QueryClientIds(
-        [{ client: wid, mask: this.#resources.ClientIdMask.LocalClientPID }],
-        done,
-      ),
-    )
-    if (owner?.value[0] !== this.#browser) return
+    // Only the first window has to be asked for: a moment later the manager would have the next one.
+    const client = wid & ~this.client.display.resource_mask
+    if (this.#browserClient === undefined && (await this.#isBrowser(wid))) {
+      this.#browserClient = client
+    }
+    if (client !== this.#browserClient) return
     this.#caught.add(wid)
     this.client.ChangeWindowAttributes(wid, { overrideRedirect: true })
     this.shape.Rectangles(this.shape.Op.Set, this.shape.Kind.Bounding, wid, 0, 0, [])
+  }
+
+  async #isBrowser(window: number) {
+    const { LocalClientPID } = this.#resources.ClientIdMask
+    const [owner] = await ask<{ value: number[] }[]>(done =>
+      this.#resources.QueryClientIds([{ client: window, mask: LocalClientPID }], done),
+    )
+    return owner?.value[0] === this.#browser
+  }
+
+  /** The window manager was faster: it lets go of a window that leaves its frame. */
+  #takeBack({ wid, parent }: XEvent) {
+    if (!this.#caught.has(wid)) return
+    if (parent === this.root) this.client.MapWindow(wid)
+    else this.client.ReparentWindow(wid, this.root, OFF_SCREEN, 0)
   }
 }

@@ -69,6 +69,8 @@ export class XSurface implements Surface {
     })
     this.#place(id)
     if (this.#shown !== 'no') this.#map(id)
+    // The page may have been complete before.
+    await this.reshape().catch(() => {})
   }
 
   detach() {
@@ -167,8 +169,10 @@ export class XSurface implements Surface {
     this.#readSoon()
   }
 
-  #receive({ name, atom, width, height }: XEvent) {
+  #receive({ name, atom, width, height, shaped }: XEvent) {
     const window = this.#window!
+    // The browser takes the shape away whenever a window moves.
+    if (name === 'ShapeNotify' && !shaped && this.#seen) this.#writeShape(window)
     if (name === 'ConfigureNotify' && this.#outline?.resize(width, height)) this.#writeShape(window)
     const { _NET_WM_STATE } = this.#display.atoms
     if (name === 'ConfigureNotify' || atom === _NET_WM_STATE) this.#readSoon()
@@ -250,13 +254,16 @@ export class XSurface implements Surface {
     if (this.#window !== undefined && this.#shown !== 'no') this.#writeShape(this.#window)
   }
 
+  /** What is to be seen of the window; nothing when that is all of it. */
+  get #seen() {
+    return this.#look.opacity === 0 ? [] : this.#outline?.areas
+  }
+
   #writeShape(window: number) {
     const { Mask, Rectangles, Kind, Op } = this.#display.shape
-    const { opacity, ignoreMouse } = this.#look
-    const seen = opacity === 0 ? [] : this.#outline?.areas
-    const touched = ignoreMouse ? [] : undefined
+    const touched = this.#look.ignoreMouse ? [] : undefined
     for (const [kind, areas] of [
-      [Kind.Bounding, seen],
+      [Kind.Bounding, this.#seen],
       [Kind.Input, touched],
     ] as const) {
       if (areas) Rectangles(Op.Set, kind, window, 0, 0, areas)

@@ -2,6 +2,7 @@
 export interface XEvent {
   name: string
   wid: number
+  parent: number
   atom: number
   width: number
   height: number
@@ -9,11 +10,15 @@ export interface XEvent {
   keycode: number
   /** The modifiers and mouse buttons that are held. */
   buttons: number
+  /** For news of a window's shape, which name the window otherwise than all other events. */
+  window: number
+  shaped: number
 }
 
 export type Callback<T> = (error: Error | null, result: T) => void
 
 export interface XClient {
+  display: { resource_mask: number }
   on(event: 'event', listener: (event: XEvent) => void): void
   on(event: 'error', listener: (error: Error) => void): void
   require(extension: 'shape', callback: Callback<ShapeExtension>): void
@@ -51,6 +56,7 @@ export interface XClient {
   SendEvent(destination: number, propagate: 0, mask: number, event: object): void
   MapWindow(window: number): void
   UnmapWindow(window: number): void
+  ReparentWindow(window: number, parent: number, x: number, y: number): void
   ConfigureWindow(
     window: number,
     values: { x?: number; y?: number; width?: number; height?: number; stackMode?: number },
@@ -80,6 +86,7 @@ export interface XClient {
 export interface ShapeExtension {
   Kind: { Bounding: number; Input: number }
   Op: { Set: number }
+  SelectInput(window: number, on: 1): void
   Rectangles(
     operation: number,
     kind: number,
