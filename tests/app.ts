@@ -1,5 +1,5 @@
 /** Starts the application as a user would, with a local service and a data folder of its own. */
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -21,6 +21,8 @@ export interface LaunchOptions {
   userData?: string
   /** Options for a service of its own, one that runs already, or none at all. */
   service?: ServiceOptions | Service | false
+  /** The ball that first appears on Windows; most tests do without its two windows. */
+  floatingBall?: boolean
   env?: Record<string, string>
   args?: string[]
   /** Another main script than the application's. */
@@ -37,6 +39,9 @@ export async function launch(options: LaunchOptions = {}) {
   const { system = 'win32', env = {}, args = [] } = options
   const display = ownDisplay()
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'app-test-'))
+  if (!options.userData && !options.floatingBall) {
+    writeFileSync(join(userData, 'floating-ball-config.json'), '{ "enabled": false }')
+  }
   const downloads = join(userData, 'Downloads')
   const standIns = join(userData, 'stand-ins')
   const service = await prepareService(options.service)

@@ -1,6 +1,7 @@
 /** Where the features join the shell's start and end. The order within a list is the order of running. */
 import type { BrowserWindow } from 'electron'
 import { endQuickAccess, startQuickAccess } from './quick-access'
+import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
 import { getRecorderService, registerRecorderIpc, registerSubtitleWindow } from './realtime'
 import {
   destroyTextTranslateWindow,
@@ -34,7 +35,7 @@ export const mainWindowCreated: ((window: BrowserWindow) => void)[] = [
 /** Runs once the main window exists. */
 export const starts: Step[] = [
   { run: startQuickAccess, failure: 'Failed to create quick-access entry:' },
-  // Global shortcuts
+  { run: registerSavedShortcuts, failure: 'shortcut initial register failed:' },
 ]
 
 /** Runs when the main window really closes. */
@@ -50,7 +51,7 @@ export const releases: Step[] = [
   // Headset
   { run: () => getRecorderService().cleanup(), failure: 'recorder cleanup failed:' },
   // Instant answer
-  // Global shortcuts
+  { run: unregisterShortcuts, failure: 'Failed to unregister global shortcuts:' },
   { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },
   { run: destroyTextTranslateWindow, failure: 'Failed to destroy text translate window:' },
   // Floating window of the AI interpretation

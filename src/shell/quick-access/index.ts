@@ -1,7 +1,10 @@
 /** The quick way into the application: the tray menu on macOS, the floating ball on Windows. */
-import type { AppLanguage, SimultaneousStatus } from './bridge/contract'
-import { serve } from './bridge/serve'
-import { isMac, system } from './system'
+import type { AppLanguage, SimultaneousStatus } from '../bridge/contract'
+import { serve } from '../bridge/serve'
+import { isMac, system } from '../system'
+import { floatingBall } from './floating-ball'
+import { serveShortcuts } from './shortcuts'
+import { tray } from './tray'
 
 export interface QuickAccess {
   name: 'Tray' | 'Floating ball'
@@ -13,7 +16,7 @@ export interface QuickAccess {
 }
 
 /** By the system that offers it. */
-const entries: Partial<Record<string, QuickAccess>> = {}
+const entries: Partial<Record<string, QuickAccess>> = { darwin: tray, win32: floatingBall }
 
 export const quickAccess = entries[system]
 
@@ -29,8 +32,9 @@ export function endQuickAccess() {
   console.log(`[main] ${quickAccess.name} destroyed`)
 }
 
-/** Passes on what only the main window's page knows. */
+/** The page of the main window tells what the menus depend on. */
 export function serveQuickAccess() {
+  serveShortcuts()
   serve('tray', {
     setSimultaneousStatus(status) {
       console.log('[main] Simultaneous status changed:', status)

@@ -1,11 +1,9 @@
+import { toAppLanguage } from '@/common/app-language'
 import type { AppLanguage } from '@/shell/bridge/contract'
 import { desktopBridge } from '../bridge'
 import { i18n, isLanguage } from './i18n'
 
 const { locale } = i18n.global
-
-const languageOf = (systemLocale: string): AppLanguage =>
-  systemLocale.toLowerCase().includes('zh') ? 'zh-cn' : 'en-us'
 
 export const getLang = () => locale.value
 
@@ -31,11 +29,11 @@ export async function initI18nLocale() {
 
 export async function getBrowserLang(): Promise<AppLanguage> {
   try {
-    if (desktopBridge) return languageOf((await desktopBridge.app.getSystemLocale()) ?? '')
+    if (desktopBridge) return toAppLanguage((await desktopBridge.app.getSystemLocale()) ?? '')
   } catch (error) {
     console.error('Failed to get system locale, fallback to navigator.language', error)
   }
-  return languageOf(navigator.language || 'zh-CN')
+  return toAppLanguage(navigator.language || 'zh-CN')
 }
 
 async function rememberedLanguage() {

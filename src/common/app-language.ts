@@ -1,0 +1,5 @@
+import type { AppLanguage } from '@/shell/bridge/contract'
+
+/** The language of the interface that fits a system locale such as "zh-Hans-CN". */
+export const toAppLanguage = (systemLocale: string): AppLanguage =>
+  systemLocale.toLowerCase().includes('zh') ? 'zh-cn' : 'en-us'

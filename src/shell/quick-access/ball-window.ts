@@ -1,0 +1,83 @@
+/** The small ball above all other windows, and how it is dragged. */
+import { BrowserWindow, type Point, screen } from 'electron'
+import { loadPage, pagePreferences } from '../pages'
+import { BALL_WINDOW_SIZE, contains, firstPosition, snap, visibleBall } from './ball-geometry'
+
+/** How long the ball rests before its place is kept. */
+const REST = 500
+
+const size = { width: BALL_WINDOW_SIZE, height: BALL_WINDOW_SIZE }
+
+let window: BrowserWindow | undefined
+let rest: NodeJS.Timeout | undefined
+/** Where the ball was when the current drag began. */
+let origin: Point | undefined
+
+export function openBall(saved: Point | null, onRest: (position: Point) => void) {
+  if (window) return
+  const areas = screen.getAllDisplays().map(display => display.workArea)
+  const ball = new BrowserWindow({
+    ...size,
+    ...firstPosition(saved, areas, screen.getPrimaryDisplay().workArea),
+    frame: false,
+    transparent: true,
+    hasShadow: false,
+    resizable: false,
+    skipTaskbar: true,
+    focusable: false,
+    show: false,
+    webPreferences: pagePreferences,
+  })
+  window = ball
+  ball.setAlwaysOnTop(true, 'screen-saver')
+  ball.setVisibleOnAllWorkspaces(true)
+  ball.once('ready-to-show', () => ball.showInactive())
+  ball.on('move', () => {
+    clearTimeout(rest)
+    rest = setTimeout(() => {
+      if (window === ball) onRest(ballPosition()!)
+    }, REST)
+  })
+  ball.on('closed', () => {
+    if (window === ball) window = undefined
+  })
+  void loadPage(ball, 'floating-ball')
+}
+
+export function closeBall() {
+  clearTimeout(rest)
+  window?.destroy()
+  window = undefined
+}
+
+export function ballPosition(): Point | undefined {
+  if (!window) return
+  const { x, y } = window.getBounds()
+  return { x, y }
+}
+
+export function isCursorOverBall() {
+  const position = ballPosition()
+  return position !== undefined && contains(visibleBall(position), screen.getCursorScreenPoint())
+}
+
+export function startDrag() {
+  origin = ballPosition()
+}
+
+/** The offset counts from the start of the drag. The ball may leave the displays on its way. */
+export function drag({ dx, dy }: { dx: number; dy: number }) {
+  if (origin) moveTo({ x: Math.round(origin.x + dx), y: Math.round(origin.y + dy) })
+}
+
+export function endDrag() {
+  origin = undefined
+  const position = ballPosition()
+  if (!position) return
+  const { workArea } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint())
+  const { x, y } = snap(position, workArea)
+  if (x !== position.x || y !== position.y) moveTo({ x, y })
+}
+
+/** With its size, which a display of another scale would change otherwise. */
+const moveTo = (position: Point) => window?.setBounds({ ...position, ...size })
