@@ -30,7 +30,8 @@ export function bindCrossWindowSync<State extends object>({
     if (!patch) return
     suppress = true
     try {
-      Object.assign(state, patch)
+      // What comes over the bridge is frozen, down to its last record.
+      Object.assign(state, structuredClone(patch))
     } finally {
       // The report of this merge is queued by its first change, so it comes before this.
       queueMicrotask(() => {

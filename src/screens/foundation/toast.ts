@@ -12,7 +12,7 @@ export interface ToastOptions {
 /** A text, or a function that draws more than that; the same one again merges like equal texts do. */
 type ToastContent = string | (() => VNode)
 
-type ToastType = 'success' | 'error' | 'warning'
+type ToastType = 'success' | 'error' | 'warning' | 'info'
 
 let ready: Promise<typeof ElMessage> | undefined
 
@@ -39,6 +39,7 @@ export const toast = {
   success: (content: ToastContent, options?: ToastOptions) => show('success', content, options),
   error: (content: ToastContent, options?: ToastOptions) => show('error', content, options),
   warning: (content: ToastContent, options?: ToastOptions) => show('warning', content, options),
+  info: (content: ToastContent, options?: ToastOptions) => show('info', content, options),
   /** Messages asked for before this call go away, those asked for later stay. */
   closeAll: () => end(Message => Message.closeAll()),
 }

@@ -1,21 +1,13 @@
-import { decodeFrame, encodeFrame, type PlatformFrame } from '@/common/platform-frame'
+import { decodeFrame, type PlatformFrame } from '@/common/platform-frame'
 import { showNetworkError } from './network-error'
 
 const CONNECT_TIMEOUT = 5000
-const SILENCE_LIMIT = 8000
+const SILENCE_TIMEOUT = 8000
 
 export interface PlatformSocketOptions {
   /** A key of `aiPlatformConfig`'s addresses, without a query. */
   address: string
-  /** Requests go as binary frames; most services take plain text. */
-  framed?: boolean
-  /** Milliseconds that the service may take for each frame of its reply. */
-  silenceLimit?: number
-  /** Tells the user only of a connection that takes too long, not of one that is refused. */
-  refusedQuietly?: boolean
   onFrame: (frame: PlatformFrame) => void
-  /** A message came that is no frame; without this it is only logged. */
-  onUnreadable?: () => void
   /** No connection could be made for the waiting request, which is dropped; the user has been told. */
   onUnreachable: () => void
   /** The connection was lost before the reply was complete. `onSilence` follows in its time. */
@@ -44,7 +36,7 @@ export class PlatformSocket {
   /** Sends once the socket is open, which may be at once. A newer request replaces one that waits. */
   request(message: object, onSent?: () => void) {
     this.waiting = () => {
-      this.socket?.send(this.options.framed ? encodeFrame(message) : JSON.stringify(message))
+      this.socket?.send(JSON.stringify(message))
       this.awaitReply()
       onSent?.()
     }
@@ -59,7 +51,7 @@ export class PlatformSocket {
       // A connection that the network has lost may look open for minutes.
       this.close()
       this.options.onSilence()
-    }, this.options.silenceLimit ?? SILENCE_LIMIT)
+    }, SILENCE_TIMEOUT)
   }
 
   /** The reply is complete, or no longer wanted. */
@@ -74,7 +66,7 @@ export class PlatformSocket {
     this.forgetRequest()
     const socket = this.socket
     this.socket = undefined
-    socket?.close(1000)
+    socket?.close()
   }
 
   private connect() {
@@ -82,7 +74,7 @@ export class PlatformSocket {
     const socket = new WebSocket(`${this.options.address}?ts=${Date.now()}`)
     socket.binaryType = 'arraybuffer'
     this.socket = socket
-    this.connectTimer = setTimeout(() => this.giveUp(true), CONNECT_TIMEOUT)
+    this.connectTimer = setTimeout(() => this.giveUp(), CONNECT_TIMEOUT)
 
     // A socket that has been replaced or closed has nothing more to say.
     const whileHeld =
@@ -98,7 +90,7 @@ export class PlatformSocket {
     socket.onclose = whileHeld(() => {
       clearTimeout(this.connectTimer)
       this.socket = undefined
-      if (this.waiting) this.giveUp(!this.options.refusedQuietly)
+      if (this.waiting) this.giveUp()
       else if (this.silenceTimer !== undefined) this.options.onInterrupted()
     })
   }
@@ -109,11 +101,11 @@ export class PlatformSocket {
     send?.()
   }
 
-  private giveUp(isTold: boolean) {
+  private giveUp() {
     const someoneWaits = this.waiting !== undefined
     this.close()
     if (!someoneWaits) return
-    if (isTold) showNetworkError()
+    showNetworkError()
     this.options.onUnreachable()
   }
 
@@ -124,7 +116,6 @@ export class PlatformSocket {
       frame = decodeFrame(data)
     } catch (error) {
       console.warn('Unreadable platform reply dropped:', error)
-      this.options.onUnreadable?.()
       return
     }
     this.options.onFrame(frame)

@@ -1,38 +1,39 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { SUCCESS } from '@/common/platform-frame'
 import { type TextFeedback, textTranFeedback } from '../../foundation/api/records'
 import { showNetworkError } from '../../foundation/platform'
 import { useUserStore } from '../../foundation/user-store'
+import { useLangSelectionStore } from '../services/lang-selection-store'
+import { describeTranslation, reportTranslationEvent } from '../services/report'
 import { useTextContentStore } from '../services/text-content-store'
 
 type Rating = 'unset' | 'like' | 'dislike'
 
 const feedbackStatus = { unset: 0, like: 1, dislike: 2 } as const
 
-/** The user's rating of the shown translation, or of what the AI made of it. */
-export function useRating(
-  report: (rating: 'like' | 'dislike') => void,
-  result: () => Partial<TextFeedback> = () => ({}),
-) {
+/** The user's rating of the shown translation; a new translation starts without one. */
+export function useRating() {
   const content = useTextContentStore()
+  const languages = useLangSelectionStore()
   const user = useUserStore()
 
   const likeStatus = ref<Rating>('unset')
   /** What a failed request goes back to. */
   let cacheLikeStatus: Rating = 'unset'
   let feedbackId = ''
-  /** A late answer must not touch the rating of the next text. */
-  let text = 0
+  /** A late answer must not touch the rating of the next translation. */
+  let translation = 0
 
   function show(rating: Rating) {
     cacheLikeStatus = likeStatus.value
     likeStatus.value = rating
-    if (rating !== 'unset') report(rating)
+    if (rating === 'unset') return
+    reportTranslationEvent(`click_${rating}`, describeTranslation(content.getRecordParams()))
   }
 
   /** Answers whether the service has taken the rating. */
   async function send(details: Partial<TextFeedback> = {}) {
-    const own = text
+    const own = translation
     const previous = cacheLikeStatus
     try {
       const { code, data } = await textTranFeedback({
@@ -46,31 +47,31 @@ export function useRating(
         feedbackType: '',
         feedback: '',
         suggestion: '',
-        ...result(),
         ...details,
       })
       if (code !== SUCCESS) throw new Error(`The rating was refused: ${code}`)
-      if (own === text) feedbackId = data?.feedbackId ?? feedbackId
+      if (own === translation) feedbackId = data?.feedbackId ?? feedbackId
       return true
     } catch {
-      if (own === text) likeStatus.value = previous
+      if (own === translation) likeStatus.value = previous
       showNetworkError()
       return false
     }
   }
 
-  /** Gives the rating, or takes it back when it is given already. */
-  function toggle(rating: 'like' | 'dislike') {
-    show(likeStatus.value === rating ? 'unset' : rating)
-    return send()
-  }
+  watch(
+    [
+      () => content.srcText,
+      () => languages.srcLang,
+      () => languages.targetLang,
+      () => user.isLoggedIn,
+    ],
+    () => {
+      translation += 1
+      likeStatus.value = 'unset'
+      feedbackId = ''
+    },
+  )
 
-  /** Another text is to be rated. */
-  function clear() {
-    text += 1
-    likeStatus.value = 'unset'
-    feedbackId = ''
-  }
-
-  return { likeStatus, show, send, toggle, clear }
+  return { likeStatus, show, send }
 }

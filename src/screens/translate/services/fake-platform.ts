@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 import { aiPlatformConfig } from '@/common/platform-config'
-import { decodeFrame, encodeFrame, type ServiceEnvelope } from '@/common/platform-frame'
+import { encodeFrame, type ServiceEnvelope } from '@/common/platform-frame'
 
 type Param = Record<string, unknown> & { source?: string[]; target?: string }
 export type SentRequest = ServiceEnvelope<Param>
@@ -27,9 +27,8 @@ class FakeSocket {
     this.onopen?.()
   }
 
-  send(message: string | Uint8Array<ArrayBuffer>) {
-    const request = typeof message === 'string' ? JSON.parse(message) : decodeFrame(message).header
-    this.sent.push(request as unknown as SentRequest)
+  send(text: string) {
+    this.sent.push(JSON.parse(text))
   }
 
   close() {
@@ -53,7 +52,7 @@ export function setReachable(reachable: boolean) {
 }
 
 /** What reached one service, and its side of the conversation. */
-export function service(key: 'textTrans' | 'langDetect' | 'tts' | 'aiAssist') {
+export function service(key: 'textTrans' | 'langDetect' | 'tts') {
   const own = () => sockets.filter(({ url }) => url.startsWith(`${aiPlatformConfig[key]}?ts=`))
   const requests = () => own().flatMap(socket => socket.sent)
   const last = () => requests().at(-1) as SentRequest
@@ -66,11 +65,6 @@ export function service(key: 'textTrans' | 'langDetect' | 'tts' | 'aiAssist') {
       const frame = encodeFrame({ cid: last()?.cid, c: '000000', d: 'Success', ...header }, payload)
       own().at(-1)?.onmessage?.({ data: frame.buffer })
     },
-    /** Sends what is no frame. */
-    babble: () =>
-      own()
-        .at(-1)
-        ?.onmessage?.({ data: new ArrayBuffer(3) }),
     drop: () => own().at(-1)?.close(),
   }
 }

@@ -1,5 +1,5 @@
-import { initCollector, setCollectorDuid } from '../foundation/analytics'
-import { desktopBridge } from '../foundation/bridge'
+import { initCollector, setCollectorDuid } from './analytics'
+import { desktopBridge } from './bridge'
 
 /** Analytics wait until the window has settled. */
 const DELAY = 1000
