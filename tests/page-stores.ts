@@ -46,7 +46,9 @@ export async function signIn(app: App, page: Page, phone: string) {
 }
 
 interface Features {
-  register(feature: { task: { state(): 'active'; stop(reason: string): Promise<void> } }): void
+  register(feature: {
+    task: { id: string; state(): 'active'; stop(reason: string): Promise<void> }
+  }): void
 }
 
 /** A live task that logs why it was stopped, and whether the user was still signed in then. */
@@ -55,6 +57,7 @@ export async function startTask(page: Page, { hangs = false } = {}) {
   await features.evaluate((features, hangs) => {
     features.register({
       task: {
+        id: 'test',
         state: () => 'active',
         async stop(reason) {
           if (hangs) await new Promise(() => {})

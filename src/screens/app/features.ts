@@ -1,11 +1,12 @@
 import { defineStore } from 'pinia'
 import { type Component, computed, effectScope, markRaw, shallowReactive } from 'vue'
 
-/** Why a live task ends before its user ended it. */
-export type TaskEnd = 'appExit' | 'logout'
+/** Why a live task ends; "user": another one starts in its place. */
+export type TaskEnd = 'appExit' | 'logout' | 'user'
 
 /** Work that goes on while the user looks elsewhere, such as an interpretation. */
 export interface LiveTask {
+  id: string
   /** "stopping": it ends by itself, there is nothing left to ask the user. */
   state: () => 'idle' | 'active' | 'stopping'
   /** Settles when nothing of the task is left; rejects with what went wrong. */
@@ -85,12 +86,15 @@ export const useFeatures = defineStore('features', () => {
  * rejects: a task that fails or hangs is logged and left behind.
  */
 export async function stopLiveTasks(reason: TaskEnd) {
-  const tasks = useFeatures().liveTasks()
-  const results = await Promise.allSettled(tasks.map(task => stopWithin(STOP_LIMIT, task, reason)))
+  const results = await stopTasks(useFeatures().liveTasks(), reason)
   for (const result of results) {
     if (result.status === 'rejected') console.error('停止实时任务失败:', result.reason)
   }
 }
+
+/** All at once; none can hold the others up. */
+export const stopTasks = (tasks: LiveTask[], reason: TaskEnd) =>
+  Promise.allSettled(tasks.map(task => stopWithin(STOP_LIMIT, task, reason)))
 
 async function stopWithin(limit: number, task: LiveTask, reason: TaskEnd) {
   let timer: ReturnType<typeof setTimeout> | undefined

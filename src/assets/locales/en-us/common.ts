@@ -30,7 +30,6 @@ export default {
       collect: 'Bookmark',
       unCollect: 'Unbookmark',
       close: 'Close',
-      scrollToEnd: 'Show the end',
       more: 'More',
       clear: 'Clear',
       expandSideBar: 'Expand the side bar',

@@ -1,0 +1,49 @@
+import { watch } from 'vue'
+import type { Feature } from '../app/features'
+import { desktopBridge } from '../foundation/bridge'
+import { useI18nMessageGlobal } from '../foundation/locales'
+import { toast } from '../foundation/toast'
+import { useSimultaneousInterpretationStore } from './interpretation-store'
+import { describeFailure } from './recorder-failure'
+import { REALTIME_TASK_IDS } from './task-exclusivity'
+
+/** An interpretation goes on while another page is shown, so what it has to say is said from here. */
+function setup() {
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  const interpretation = useSimultaneousInterpretationStore()
+
+  interpretation.onAutoPause = () =>
+    toast.warning(globalLocaleMsg('simultaneousInterpretation.autoPauseTip'))
+  interpretation.onNetworkError = () => {
+    interpretation.networkErrorMsg = globalLocaleMsg('common.networkErrorWarn')
+    toast.error(interpretation.networkErrorMsg)
+  }
+  watch(
+    () => describeFailure(interpretation.recordingError),
+    failure => {
+      if (failure) toast.error(failure)
+    },
+  )
+  watch(
+    () => interpretation.status,
+    status => {
+      if (status === 'idle') desktopBridge?.si.closeFloating()
+    },
+  )
+}
+
+export default {
+  setup,
+  task: {
+    id: REALTIME_TASK_IDS.SIMULTANEOUS_INTERPRETATION,
+    state() {
+      const { status, isStarting } = useSimultaneousInterpretationStore()
+      return status === 'idle' && !isStarting ? 'idle' : 'active'
+    },
+    async stop(reason) {
+      if (reason === 'user') desktopBridge?.si.restoreMainWindow()
+      await useSimultaneousInterpretationStore().stop()
+    },
+  },
+  requestAutoStart: () => useSimultaneousInterpretationStore().requestAutoStart(),
+} satisfies Feature

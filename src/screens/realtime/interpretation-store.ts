@@ -1,0 +1,248 @@
+import { defineStore } from 'pinia'
+import { computed, reactive, ref, shallowRef, toRef, watch } from 'vue'
+import type {
+  Paragraph,
+  RecorderError,
+  RecorderStatus,
+  SimultaneousStatus,
+  SiRuntimeState,
+} from '@/shell/bridge/contract'
+import { desktopBridge } from '../foundation/bridge'
+import { useLatestOnly } from '../foundation/latest-only'
+import { useI18nMessageGlobal } from '../foundation/locales'
+import { toast } from '../foundation/toast'
+import { buildLangOptions, useLanguagePair } from './languages'
+import { captureOf, startRecorder } from './recorder-start'
+import { formatSeconds, useRecordingTime } from './recording-time'
+import { shareState } from './shared-state'
+import { loadForm, loadSubtitle, storeSettings } from './stored-settings'
+import {
+  applyOpacity,
+  BG_COLOR_OPTIONS,
+  DEFAULT_SUBTITLE,
+  findBackground,
+} from './style/subtitle-style'
+
+/** The floating subtitle window mirrors the main window, which starts the recorder and counts. */
+const isFloatingWindow = location.pathname.includes('floating-subtitle')
+
+const STATUS_OF: Record<RecorderStatus, SimultaneousStatus> = {
+  idle: 'idle',
+  recording: 'running',
+  paused: 'paused',
+}
+
+const { recorder, si } = desktopBridge ?? {}
+
+/** Realtime interpretation as this window knows it; the shell's recorder has the last word. */
+export const useSimultaneousInterpretationStore = defineStore('simultaneous-interpretation', () => {
+  const form = reactive(loadForm())
+  const subtitle = reactive(loadSubtitle())
+  const runtime = reactive<SiRuntimeState>({
+    status: 'idle',
+    recordedSeconds: 0,
+    networkErrorMsg: '',
+  })
+  const status = toRef(runtime, 'status')
+  const networkErrorMsg = toRef(runtime, 'networkErrorMsg')
+
+  const recordingStatus = ref<RecorderStatus>('idle')
+  const recordingError = shallowRef<RecorderError | null>(null)
+  const sourceParagraphs = shallowRef<Paragraph[]>([])
+  const targetParagraphs = shallowRef<Paragraph[]>([])
+  const recordId = ref('')
+  const audioDevices = shallowRef({ input: [] as string[], output: [] as string[], current: '' })
+
+  const autoStartRequestId = ref(0)
+  const consumedRequestId = ref(0)
+  const onAutoPause = shallowRef<(() => void) | null>(null)
+  const onNetworkError = shallowRef<((message: string) => void) | null>(null)
+
+  const starts = useLatestOnly()
+  const isStarting = ref(false)
+  /** Without any answer of the service there is nothing that it could have kept. */
+  let isKept = true
+
+  async function start() {
+    if (status.value === 'running' || isStarting.value) return
+    const wasIdle = status.value === 'idle'
+    isStarting.value = true
+    const isStarted = isFloatingWindow || (await startRecording())
+    isStarting.value = false
+    if (!isStarted) return
+    if (wasIdle) Object.assign(runtime, { recordedSeconds: 0, networkErrorMsg: '' })
+    status.value = 'running'
+  }
+
+  async function startRecording() {
+    if (!recorder) return true
+    const turn = starts.begin()
+    recordingError.value = null
+    try {
+      recordingError.value = (await startRecorder(recorder, form, () => turn.isLatest)) ?? null
+    } catch (error) {
+      recordingError.value = { code: 'START_FAILED', message: String(error) }
+    }
+    // It may have been paused or ended from elsewhere by now.
+    return turn.isLatest && !recordingError.value && recordingStatus.value === 'recording'
+  }
+
+  function pause() {
+    if (status.value !== 'running') return
+    recorder?.pause()
+    status.value = 'paused'
+  }
+
+  async function resume() {
+    if (status.value !== 'paused') return
+    if (networkErrorMsg.value) {
+      onNetworkError.value?.(networkErrorMsg.value)
+      return
+    }
+    recordingError.value = null
+    recorder?.resume()
+    status.value = 'running'
+  }
+
+  async function stop() {
+    starts.cancel()
+    const stopped = recorder?.stop()
+    Object.assign(runtime, { status: 'idle', networkErrorMsg: '' })
+    try {
+      await stopped
+    } catch (error) {
+      console.error('[si] The recorder did not answer the stop:', error)
+    }
+  }
+
+  function followRecorder(next: RecorderStatus) {
+    const previous = recordingStatus.value
+    recordingStatus.value = next
+    if (next !== 'paused' || status.value === 'running') status.value = STATUS_OF[next]
+    if (next === 'recording') {
+      networkErrorMsg.value = ''
+      if (previous === 'idle') isKept = false
+    }
+    if (next === 'idle' && previous !== 'idle' && !isFloatingWindow) announceRecord()
+  }
+
+  function announceRecord() {
+    if (!isKept && recordingError.value?.code === 'NETWORK_ERROR') return
+    const { globalLocaleMsg } = useI18nMessageGlobal()
+    toast.success(globalLocaleMsg('simultaneousInterpretation.recordSaved'))
+  }
+
+  function noteFailure(error: RecorderError) {
+    recordingError.value = error
+    if (error.code === 'NETWORK_ERROR') onNetworkError.value?.(error.message ?? '')
+    else console.error('[si] The recorder failed:', error.code, error.message)
+  }
+
+  /** A page can begin while a recording goes on, and must not miss it. */
+  async function pullRuntime() {
+    const { runtime: shared } = (await si?.getState()) ?? {}
+    recordingStatus.value = (await recorder?.getStatus().catch(() => undefined)) ?? 'idle'
+    return { ...shared, status: STATUS_OF[recordingStatus.value] }
+  }
+
+  async function refreshDevices() {
+    if (!recorder) return
+    try {
+      const { input, output, currentInput } = await recorder.getDevices()
+      audioDevices.value = {
+        input: input?.deviceList ?? [],
+        output: output?.deviceList ?? [],
+        current: currentInput ?? '',
+      }
+    } catch (error) {
+      console.error('[si] The audio devices are unknown:', error)
+    }
+  }
+
+  function setBgColor(color: string) {
+    subtitle.bgColor = color
+    const preset = findBackground(color)
+    if (preset) subtitle.fontColor = preset.fontColor
+  }
+
+  storeSettings(form, subtitle)
+
+  const time = useRecordingTime({
+    isRunning: () => !isFloatingWindow && status.value === 'running',
+    onSecond: () => runtime.recordedSeconds++,
+    onSilence() {
+      pause()
+      onAutoPause.value?.()
+    },
+  })
+
+  if (!isFloatingWindow) {
+    watch([() => form.sourceLang, () => form.targetLang], ([sourceLang, targetLang]) => {
+      if (status.value === 'running') recorder?.switchLanguage({ sourceLang, targetLang })
+    })
+    const sources = (['system', 'mic', 'micDevice'] as const).map(
+      part => () => form.audioSourceConfig[part],
+    )
+    watch(sources, () => {
+      if (status.value === 'running') recorder?.switchAudioSource(captureOf(form.audioSourceConfig))
+    })
+    watch(status, next => desktopBridge?.tray.setSimultaneousStatus(next))
+  }
+
+  recorder?.onStatusChange(({ status }) => followRecorder(status))
+  recorder?.onError(noteFailure)
+  recorder?.onParagraphsUpdate(({ source, target }) => {
+    sourceParagraphs.value = source
+    targetParagraphs.value = target
+    time.noteVoiceActivity()
+  })
+  recorder?.onRecordIdAssigned(assigned => {
+    recordId.value = assigned.recordId
+    isKept = true
+  })
+
+  if (si) shareState(si, { subtitle, form, runtime, pullRuntime, isFloatingWindow })
+
+  const background = computed(() => findBackground(subtitle.bgColor) ?? BG_COLOR_OPTIONS[0])
+
+  return {
+    form,
+    subtitle,
+    status,
+    recordedSeconds: toRef(runtime, 'recordedSeconds'),
+    networkErrorMsg,
+    recordedDuration: computed(() => formatSeconds(runtime.recordedSeconds)),
+    isStarting,
+    recordingStatus,
+    recordingError,
+    audioDevices,
+    sourceParagraphs,
+    targetParagraphs,
+    recordId,
+    sourceLangOptions: computed(() => buildLangOptions(form.targetLang)),
+    targetLangOptions: computed(() => buildLangOptions(form.sourceLang)),
+    effectiveBgColor: computed(() =>
+      applyOpacity(subtitle.bgColor, (100 - subtitle.bgOpacity) / 100),
+    ),
+    toolbarBgColor: computed(() => background.value.toolbarBg),
+    toolbarFgColor: computed(() => background.value.toolbarColor),
+    toolbarBtnBg: computed(() => background.value.toolbarBtnBg),
+    toolbarBtnBgHover: computed(() => background.value.toolbarBtnBgHover),
+    pendingAutoStart: computed(() => autoStartRequestId.value !== consumedRequestId.value),
+    autoStartRequestId,
+    onAutoPause,
+    onNetworkError,
+    start,
+    pause,
+    resume,
+    stop,
+    refreshDevices,
+    requestAutoStart: () => autoStartRequestId.value++,
+    consumeAutoStart: () => {
+      consumedRequestId.value = autoStartRequestId.value
+    },
+    ...useLanguagePair(form),
+    setBgColor,
+    resetSubtitle: () => Object.assign(subtitle, DEFAULT_SUBTITLE),
+  }
+})
