@@ -4,7 +4,7 @@ import { useUserStore } from '../user-store'
 import { getAIAuthToken } from './token'
 
 /** What every service's parameters begin or end with: when the request was made, and by which visitor. */
-interface Stamp {
+export interface Stamp {
   timestamp: string
   token: string
 }
@@ -19,7 +19,7 @@ export function getPlatformLogin() {
  * The request of a page to one of the platform's services. A signed-out user's request waits for the
  * anonymous token, and goes without one when there is none to be had.
  */
-export async function createEnvelope<Param>(
+export async function createEnvelope<Param extends Pick<Stamp, 'token'>>(
   cid: string,
   text: string,
   createParam: (stamp: Stamp) => Param,

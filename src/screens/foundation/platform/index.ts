@@ -1,6 +1,7 @@
-export { createEnvelope, getPlatformLogin } from './envelope'
+export { createEnvelope, getPlatformLogin, type Stamp } from './envelope'
 export { showNetworkError, showRequestFailure } from './network-error'
 export { PlatformSocket, type PlatformSocketOptions } from './socket'
 export { forceSafariAudioUnlock, useSpeech, type Voice } from './speech'
 export { StreamedText } from './streamed-text'
+export { TextService } from './text-service'
 export { getAIAuthToken } from './token'

@@ -2,9 +2,9 @@ import { getCurrentScope, onScopeDispose, ref } from 'vue'
 import { aiPlatformConfig } from '@/common/platform-config'
 import { type PlatformFrame, readReply, SUCCESS } from '@/common/platform-frame'
 import { PcmPlayer, toFloatSamples } from '../pcm-player'
-import { createEnvelope } from './envelope'
+import type { Stamp } from './envelope'
 import { showNetworkError } from './network-error'
-import { PlatformSocket } from './socket'
+import { TextService } from './text-service'
 
 const SAMPLE_RATE = 16_000
 /** Four seconds: enough to go on while the next ones arrive. */
@@ -31,7 +31,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
   let keepAliveTimer: ReturnType<typeof setInterval> | undefined
 
   const player = new PcmPlayer({ sampleRate: SAMPLE_RATE, onIdle: becomeIdle })
-  const socket = new PlatformSocket({
+  const socket = new TextService({
     address: aiPlatformConfig.tts,
     onFrame: receive,
     onUnreachable: stopPlayTTS,
@@ -53,8 +53,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     ttsSessionId.value = ttsId
 
     const voice = voiceOf(lang)
-    socket.prepare()
-    const envelope = await createEnvelope(ttsId, text, ({ timestamp, token }) => ({
+    const createParam = ({ timestamp, token }: Stamp) => ({
       savetransrecord: false,
       extparam: {},
       lang,
@@ -63,15 +62,15 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
       voicename: voice.voicename,
       timestamp,
       token,
-    }))
-    if (ttsSessionId.value === ttsId) socket.request(envelope, onSent)
+    })
+    await socket.ask({ cid: ttsId, text, createParam, onSent })
   }
 
   function receive({ header, payload }: PlatformFrame) {
     const { cid, t, c, d, l } = readReply(header)
     if (!cid || cid !== ttsSessionId.value) return
     if (t !== 'tts' || d !== 'success') {
-      if (c && c !== SUCCESS) fail()
+      if (c && c !== SUCCESS) void socket.handleRefusal(fail)
       return
     }
     const samples = toFloatSamples(payload)

@@ -48,10 +48,10 @@ it('sends the very text that was signed', async () => {
   })
 })
 
-it('gives up after four attempts, with one message', async () => {
+it('gives up after four attempts, and leaves the message to the request', async () => {
   service.mockImplementation(async () => Response.json({ retcode: '000000', accesstoken: '' }))
   expect(await getAIAuthToken()).toBe('')
   expect(sign).toHaveBeenCalledTimes(4)
-  expect(errors).toHaveBeenCalledOnce()
+  expect(errors).not.toHaveBeenCalled()
   expect(localStorage.getItem('ai-platform-auth-token')).toBeNull()
 })

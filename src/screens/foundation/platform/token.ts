@@ -2,8 +2,8 @@ import { buildEnv } from '@/common/build-env'
 import { aiPlatformConfig } from '@/common/platform-config'
 import { SUCCESS } from '@/common/platform-frame'
 import { request } from '../request'
+import { store } from '../storage'
 import { useUserStore } from '../user-store'
-import { showNetworkError } from './network-error'
 
 const TOKEN_KEY = 'ai-platform-auth-token'
 const STORAGE_TIME_KEY = 'ai-platform-auth-token-storage-time'
@@ -15,7 +15,7 @@ const TIMEOUT = 10_000
 
 /**
  * The token that stands for the login of a signed-out user in the platform's requests. Empty when
- * none can be had; the user has been told then.
+ * none can be had: the request goes without one, and tells the user if it fails.
  */
 export async function getAIAuthToken() {
   const token = localStorage.getItem(TOKEN_KEY)
@@ -26,18 +26,27 @@ export async function getAIAuthToken() {
   return token
 }
 
+/** Takes a token that a service has refused out of use. Answers whether there is another one. */
+export async function replaceAIAuthToken(refused: string) {
+  if (!refused) return false
+  // Another request may have replaced it already.
+  if (localStorage.getItem(TOKEN_KEY) === refused) localStorage.removeItem(TOKEN_KEY)
+  return Boolean(await getAIAuthToken())
+}
+
 async function renewToken() {
+  const start = Date.now()
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     try {
       const token = await fetchToken()
-      localStorage.setItem(TOKEN_KEY, token)
-      localStorage.setItem(STORAGE_TIME_KEY, `${Date.now()}`)
+      if (store(TOKEN_KEY, token)) store(STORAGE_TIME_KEY, `${Date.now()}`)
       return token
     } catch (error) {
       console.warn('No platform token:', error)
     }
+    // A service that is silent once will be silent again, and somebody waits.
+    if (Date.now() - start >= TIMEOUT) break
   }
-  showNetworkError()
   return ''
 }
 
@@ -77,6 +86,7 @@ async function getAISignature(timestamp: string, body: string) {
     url: '/business/v1/getWebSign',
     method: 'post',
     data: { timestamp, body },
+    quiet: true,
   })
   if (typeof data !== 'string' || !data) throw new Error(`No signature: ${code}`)
   return data

@@ -1,3 +1,5 @@
+import { cutText } from '../../foundation/cut-text'
+
 type EditCommand = 'insertText' | 'delete' | 'undo' | 'redo'
 
 /** Editing commands keep what they change in the field's undo history; setting its value would end it. */
@@ -8,14 +10,6 @@ function edit(area: HTMLTextAreaElement, command: EditCommand, text?: string) {
   // They leave the caret out of sight, too; taking the focus shows it.
   area.blur()
   area.focus()
-}
-
-/** The first `limit` units, without half of a character at the end. */
-export function cutText(text: string, limit: number) {
-  if (text.length <= limit) return text
-  const last = text.charCodeAt(limit - 1)
-  const isHalf = last >= 0xd800 && last < 0xdc00
-  return text.slice(0, isHalf ? limit - 1 : limit)
 }
 
 /** A single line in straight double quotes comes without them: that is how many programs copy a cell. */

@@ -1,3 +1,4 @@
+import { store } from '../../foundation/storage'
 import { AUTO_LANG } from './lang-config-store'
 
 const STORAGE_KEY = 'text_translate_common_lang'
@@ -18,6 +19,6 @@ export function addCommonLanguage(code: string) {
   const codes = readCommonLanguages()
   if (code === AUTO_LANG || codes.includes(code)) return codes
   const added = [code, ...codes].slice(0, MAX_COUNT)
-  localStorage.setItem(STORAGE_KEY, JSON.stringify(added))
+  store(STORAGE_KEY, JSON.stringify(added))
   return added
 }

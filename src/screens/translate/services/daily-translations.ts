@@ -1,3 +1,5 @@
+import { store } from '../../foundation/storage'
+
 const DATE_KEY = 'translate_trigger_date'
 const COUNT_KEY = 'translate_trigger_count'
 const DISMISSED_KEY = 'translate_login_dismissed_date'
@@ -11,12 +13,12 @@ export function countTranslation() {
   if (localStorage.getItem(DISMISSED_KEY) === date) return false
   const isSameDay = localStorage.getItem(DATE_KEY) === date
   const count = (isSameDay ? Number(localStorage.getItem(COUNT_KEY)) || 0 : 0) + 1
-  localStorage.setItem(DATE_KEY, date)
-  localStorage.setItem(COUNT_KEY, `${count}`)
+  store(DATE_KEY, date)
+  store(COUNT_KEY, `${count}`)
   return count > FREE_TRANSLATIONS
 }
 
 /** The user doesn't want to be asked again today. */
 export function dismissSignInPrompt() {
-  localStorage.setItem(DISMISSED_KEY, today())
+  store(DISMISSED_KEY, today())
 }

@@ -1,6 +1,6 @@
 import { aiPlatformConfig } from '@/common/platform-config'
 import { type PlatformFrame, readReply } from '@/common/platform-frame'
-import { createEnvelope, PlatformSocket } from '../../foundation/platform'
+import { TextService } from '../../foundation/platform'
 
 export interface LanguageDetectionEvents {
   /** The languages that the text may be in, the most likely first; none when the service can't tell. */
@@ -14,7 +14,7 @@ export interface LanguageDetectionEvents {
 export function createLanguageDetection(events: LanguageDetectionEvents) {
   let request: { cid: string; text: string } | undefined
 
-  const socket = new PlatformSocket({
+  const socket = new TextService({
     address: aiPlatformConfig.langDetect,
     onFrame: receive,
     onUnreachable() {
@@ -25,19 +25,16 @@ export function createLanguageDetection(events: LanguageDetectionEvents) {
     onSilence: fail,
   })
 
-  async function detect(text: string) {
-    cancel()
-    const own = { cid: crypto.randomUUID(), text }
-    request = own
-    socket.prepare()
-    const envelope = await createEnvelope(own.cid, text, stamp => stamp)
-    if (request === own) socket.request(envelope)
+  function detect(text: string) {
+    const cid = crypto.randomUUID()
+    request = { cid, text }
+    return socket.ask({ cid, text, createParam: stamp => stamp })
   }
 
   function receive({ header }: PlatformFrame) {
     if (!request) return
     const { cid, t, d, recoglangs } = readReply(header)
-    if (d !== 'Success') return fail()
+    if (d !== 'Success') return void socket.handleRefusal(fail)
     if (cid !== request.cid || t !== 'langrecog') return
     const { text } = request
     cancel()

@@ -1,5 +1,6 @@
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import type { TextRecordParams } from '../../foundation/api/records'
+import { store } from '../../foundation/storage'
 
 const STORAGE_KEY = 'text-tran-record'
 const MAX_COUNT = 15
@@ -27,8 +28,10 @@ function isLocalRecord(value: Partial<LocalRecord> | null): value is LocalRecord
   )
 }
 
+/** Keeps as many of the newest as there is room for. */
 function write(records: LocalRecord[]) {
-  localStorage.setItem(STORAGE_KEY, JSON.stringify(records))
+  const isStored = store(STORAGE_KEY, JSON.stringify(records))
+  if (!isStored && records.length > 0) write(records.slice(0, -1))
 }
 
 export function addLocalRecord(params: TextRecordParams) {

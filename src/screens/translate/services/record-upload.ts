@@ -1,10 +1,19 @@
 import { SUCCESS } from '@/common/platform-frame'
-import { batchSyncWebTextTranRecord } from '../../foundation/api/records'
+import type { TextTranRecord } from '@/shell/bridge/contract'
+import { batchSyncWebTextTranRecord, fetchRecordList } from '../../foundation/api/records'
 import { showNetworkError, showRequestFailure } from '../../foundation/platform'
+import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
-import { readLocalRecords, removeLocalRecords } from './local-records'
+import { readCloudRecords } from './cloud-records'
+import { type LocalRecord, readLocalRecords, removeLocalRecords } from './local-records'
 
 const NAME = 'text-tran-record-upload'
+/** Set while an upload waits for its answer. Found later, it means that the answer was lost. */
+const UNANSWERED_KEY = 'text-tran-record-unanswered'
+/** More than any list shows: the user may have gone on translating since. */
+const SEARCHED = 60
+/** What this window has changed reaches the others a moment later. */
+const SPREADING = 100
 
 /** The service's ids by the ids that the records had here. */
 export type CloudIds = ReadonlyMap<string, string>
@@ -25,27 +34,68 @@ export function onUploadElsewhere(listener: (cloudIds: CloudIds) => void) {
  * left to do. Without an answer the records stay for the next time.
  */
 export function uploadLocalRecords(): Promise<CloudIds | undefined> {
-  return navigator.locks.request(NAME, async () => {
-    const records = readLocalRecords()
-    if (records.length === 0) return undefined
-    try {
-      const { code, desc, data } = await batchSyncWebTextTranRecord(records)
+  return new Promise(resolve => {
+    void navigator.locks.request(NAME, async () => {
+      resolve(await upload())
+      await new Promise(spread => setTimeout(spread, SPREADING))
+    })
+  })
+}
+
+async function upload() {
+  const records = readLocalRecords()
+  if (records.length === 0) return undefined
+  try {
+    const cloudIds = localStorage.getItem(UNANSWERED_KEY)
+      ? await findUploaded(records)
+      : new Map<string, string>()
+    const missing = records.filter(({ recordId }) => !cloudIds.has(recordId))
+    if (missing.length > 0) {
+      const { code, desc, data } = await send(missing)
       if (code !== SUCCESS) {
         if (desc) toast.error(desc)
         else showNetworkError()
         return undefined
       }
-      // Another window may have added one meanwhile.
-      removeLocalRecords(records.map(({ recordId }) => recordId))
-      const ids = data?.recordIds ?? []
-      const cloudIds = new Map(
-        records.flatMap(({ recordId }, i) => (ids[i] ? [[recordId, ids[i]] as const] : [])),
-      )
-      announcements.postMessage(cloudIds)
-      return cloudIds
-    } catch (error) {
-      showRequestFailure(error)
-      return undefined
+      for (const [place, id] of (data?.recordIds ?? []).entries()) {
+        if (id && missing[place]) cloudIds.set(missing[place].recordId, id)
+      }
     }
-  })
+    // Another window may have added one meanwhile.
+    removeLocalRecords(records.map(({ recordId }) => recordId))
+    announcements.postMessage(cloudIds)
+    return cloudIds
+  } catch (error) {
+    showRequestFailure(error)
+    return undefined
+  }
 }
+
+async function send(records: LocalRecord[]) {
+  store(UNANSWERED_KEY, 'true')
+  const reply = await batchSyncWebTextTranRecord(records)
+  localStorage.removeItem(UNANSWERED_KEY)
+  return reply
+}
+
+/** The records that an upload without an answer has brought to the service after all. */
+async function findUploaded(records: LocalRecord[]) {
+  const search = { pageSize: SEARCHED, platform: ['Web'] }
+  const { code, data } = await fetchRecordList('Web', 'text', search)
+  if (code !== SUCCESS) throw new Error(`The records are not known: ${code}`)
+  const left = readCloudRecords(data)
+  const found = new Map<string, string>()
+  for (const record of records) {
+    const place = left.findIndex(other => hasSameContent(record, other))
+    const [twin] = place < 0 ? [] : left.splice(place, 1)
+    if (twin) found.set(record.recordId, twin.recordId)
+  }
+  localStorage.removeItem(UNANSWERED_KEY)
+  return found
+}
+
+const hasSameContent = (record: LocalRecord, other: TextTranRecord) =>
+  record.srcLang[0] === other.srcLang &&
+  record.targetLang === other.targetLang &&
+  record.srcText === other.srcText &&
+  record.targetText === other.targetText

@@ -1,5 +1,6 @@
 import { onCollectEvent } from '../../foundation/analytics'
 import type { TextRecordParams } from '../../foundation/api/records'
+import { cutText } from '../../foundation/cut-text'
 import { useUserStore } from '../../foundation/user-store'
 
 const MAX_LENGTH = 1200
@@ -21,7 +22,7 @@ export function describeTranslation({
   return {
     original_language: recogLangs?.[0] ?? [srcLang].flat()[0],
     target_language: targetLang,
-    translate_content: targetText.slice(0, MAX_LENGTH),
-    src_content: srcText.slice(0, MAX_LENGTH),
+    translate_content: cutText(targetText, MAX_LENGTH),
+    src_content: cutText(srcText, MAX_LENGTH),
   }
 }

@@ -270,6 +270,7 @@ describe('a chosen source language', () => {
     languages.changeSrcLang('ja-JP')
     await type('Hello')
     await fail()
+    await wait(0)
     expect(content.isTranslating).toBe(false)
     await wait(20_000)
     expect(errors).toHaveBeenCalledOnce()

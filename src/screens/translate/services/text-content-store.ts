@@ -5,6 +5,7 @@ import type { TextRecordParams } from '../../foundation/api/records'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { showNetworkError } from '../../foundation/platform'
 import { useI18nMessageGlobal } from '../../foundation/request'
+import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { countTranslation, dismissSignInPrompt } from './daily-translations'
@@ -44,8 +45,13 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   let shown: TextRecordParams | undefined
 
   let debounceTimer: ReturnType<typeof setTimeout> | undefined
+  /** The text that was sent last. */
+  let runText = ''
+
   /** The engine changed the languages by itself: the run that follows is not one more of the user's. */
   let isOwnRetry = false
+  /** The run follows such a change: it doesn't change them back. */
+  let isLastTry = false
 
   /** Stores the translation that runs, although another text may have taken the page since. */
   let saveRecord = records.holdRecord()
@@ -62,6 +68,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
 
   function run() {
     const text = srcText.value
+    runText = text
     endRequests()
     if (text.trim() === '') {
       clearStatus()
@@ -70,12 +77,13 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     }
     if (!navigator.onLine) {
       clearStatus()
-      showNetworkError()
+      fail()
       return
     }
     if (!user.isLoggedIn && !isOwnRetry && countTranslation()) {
       authDialog.open({ onClose: dismissSignInPrompt })
     }
+    isLastTry = isOwnRetry
     isOwnRetry = false
     isTranslating.value = true
     saveRecord = records.holdRecord()
@@ -118,6 +126,17 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     isTranslating.value = false
   }
 
+  /** What is shown stays only beside the text that it was made from. */
+  function endInFailure() {
+    stopBusy()
+    if (shown?.srcText !== runText) targetText.value = ''
+  }
+
+  function fail() {
+    endInFailure()
+    showNetworkError()
+  }
+
   // --- what the services answer
 
   const detection = createLanguageDetection({
@@ -132,21 +151,18 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
       languages.updateUnAutoDetectedSrcLang(detected)
       stopBusy()
     },
-    onFailure() {
-      stopBusy()
-      showNetworkError()
-    },
-    onUnreachable: stopBusy,
+    onFailure: fail,
+    onUnreachable: endInFailure,
   })
 
   const translator = createTranslator({
     onLanguages([detected], job) {
       if (job.source !== AUTO_LANG || !detected) return true
       if (!catalogue.srcToTargetMap.has(detected)) {
-        stopBusy()
-        showNetworkError()
+        fail()
         return false
       }
+      if (detected === job.target && isLastTry) return true
       isOwnRetry = detected === job.target
       languages.updateAutoDetectedSrcLang(detected)
       return !isOwnRetry
@@ -161,7 +177,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
       if (ownRun === latestRun) stopBusy()
     },
     onFailure(reason) {
-      stopBusy()
+      endInFailure()
       if (reason === 'network') return showNetworkError()
       if (reason === 'sensitive') targetText.value = ''
       const message = reason === 'sensitive' ? 'sensitiveError' : 'langNotSupport'
@@ -171,7 +187,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
       isTranslating.value = true
     },
     onInterrupted: stopBusy,
-    onUnreachable: stopBusy,
+    onUnreachable: endInFailure,
   })
 
   // --- records
@@ -238,12 +254,15 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
 
   function changeTransModel(model: TranslateModel) {
     translateModel.value = model
-    localStorage.setItem(MODEL_KEY, model)
+    store(MODEL_KEY, model)
   }
 
   watch(srcText, text => {
     if (isRestoring.value) return
-    if (text) return askForRun()
+    if (text) {
+      isOwnRetry = false
+      return askForRun()
+    }
     clearStatus()
     languages.updateAutoDetectedSrcLang('')
     resetText()
@@ -265,7 +284,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   watch(
     () => user.isLoggedIn,
     isLoggedIn => {
-      if (isLoggedIn) return
+      if (isLoggedIn || user.hasExpired) return
       clearStatus()
       resetText()
       languages.reset()

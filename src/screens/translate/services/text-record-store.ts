@@ -1,10 +1,9 @@
 import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { SUCCESS } from '@/common/platform-frame'
+import { createQueue } from '@/common/queue'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import {
-  batchDeleteFavorRecord,
-  createFavorRecord,
   createWebTextTranRecrod,
   deleteRecordApi,
   fetchRecordList,
@@ -16,6 +15,7 @@ import { useAuthDialog } from '../../foundation/auth-dialog'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { showNetworkError, showRequestFailure } from '../../foundation/platform'
 import { type ApiReply, isCanceled, useI18nMessageGlobal } from '../../foundation/request'
+import { holdLogin } from '../../foundation/same-login'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { readCloudRecords } from './cloud-records'
@@ -26,6 +26,7 @@ import {
   toListedRecord,
   updateLocalRecord,
 } from './local-records'
+import { createStars } from './record-stars'
 import { type CloudIds, onUploadElsewhere, uploadLocalRecords } from './record-upload'
 
 const LIST_SIZE = 15
@@ -61,8 +62,12 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   /** A signed-out record whose star was pressed: it is favoured when the user signs in. */
   let loginFavorRecordId: string | undefined
 
+  /** The service's ids of the records that were uploaded: controls may still hold the earlier ones. */
+  const uploaded = new Map<string, string>()
+
   const loads = useLatestOnly()
   const inTurn = createQueue()
+  const stars = createStars({ find: findRecord, patch: patchRecord, cloudIdOf })
 
   // --- the list
 
@@ -88,7 +93,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
       const search = { pageSize: LIST_SIZE, platform: ['Web'] }
       const { code, data } = await fetchRecordList('Web', 'text', search, { signal })
       if (signal.aborted) return
-      if (code === SUCCESS) recordList.value = readCloudRecords(data)
+      if (code === SUCCESS) recordList.value = stars.applyTo(readCloudRecords(data))
       else showNetworkError()
     } catch (error) {
       if (!isCanceled(error)) showRequestFailure(error)
@@ -110,9 +115,17 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     adoptCloudIds(cloudIds)
   }
 
+  /** The id that the service knows a record by; nothing when it can't be uploaded, which the user is told. */
+  async function cloudIdOf(recordId: string) {
+    const isLocal = readLocalRecords().some(record => record.recordId === recordId)
+    if (isLocal) await inTurn(uploadRecords)
+    return uploaded.get(recordId) ?? (isLocal ? undefined : recordId)
+  }
+
   /** The records stay what they are and go on under the service's ids. */
   function adoptCloudIds(cloudIds: CloudIds) {
     const cloudId = (id: string) => cloudIds.get(id) ?? id
+    for (const [localId, id] of cloudIds) uploaded.set(localId, id)
     recordList.value = recordList.value.map(record => ({
       ...record,
       recordId: cloudId(record.recordId),
@@ -158,15 +171,17 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   function saveRecord(ownChapter: number, params: TextRecordParams, recordId?: string) {
     const wasLoggedIn = user.isLoggedIn
+    const isSameLogin = holdLogin()
     return inTurn(async () => {
       // What was translated with one login must not end up with the next one.
-      if (wasLoggedIn && !user.isLoggedIn) return
+      if (wasLoggedIn && !isSameLogin()) return
       if (params.targetText === '') {
         if (ownChapter === chapter) currentRecordId.value = null
         return
       }
       const own = findRecord(recordOf(ownChapter))
-      if (own) await updateRecord(params, recordId ?? own.recordId, ownChapter)
+      const id = (recordId && uploaded.get(recordId)) ?? recordId ?? own?.recordId
+      if (own && id) await updateRecord(params, id, ownChapter)
       else await createRecord(params, ownChapter)
     })
   }
@@ -190,8 +205,10 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   }
 
   async function createCloudRecord(params: TextRecordParams, ownChapter: number) {
+    const isSameLogin = holdLogin()
     try {
       const { code, data } = await createWebTextTranRecrod(params)
+      if (!isSameLogin()) return undefined
       if (code !== SUCCESS || !data?.recordId) throw new Error(`No record was made: ${code}`)
       const { recordId } = data
       // Listed at once: a translation that ends before the list is loaded must find it.
@@ -210,8 +227,10 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
       showLocalRecords()
       return
     }
+    const isSameLogin = holdLogin()
     try {
       const { code, data } = await updateWebTextTranRecrod({ ...params, recordId })
+      if (!isSameLogin()) return
       // Deleted on another device: the text gets a record of its own again.
       if (code === RECORD_GONE) return await createRecord(params, ownChapter)
       if (code !== SUCCESS) return showNetworkError()
@@ -232,11 +251,13 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
       return
     }
     try {
-      const reply = await deleteRecordApi('web', { recordIds: [recordId] })
+      const id = await cloudIdOf(recordId)
+      if (!id) return onFailure?.()
+      const reply = await deleteRecordApi('web', { recordIds: [id] })
       if (reply.code !== SUCCESS) {
         onFailure?.()
         showRefusal({ ...reply, desc: '' })
-      } else forgetRecord(recordId)
+      } else forgetRecord(id)
     } catch (error) {
       onFailure?.()
       showRequestFailure(error)
@@ -247,6 +268,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   /** The text stays on the page; its next translation makes a new record. */
   function forgetRecord(recordId: string) {
     if (recordId === currentRecordId.value) currentRecordId.value = null
+    recordList.value = recordList.value.filter(record => record.recordId !== recordId)
   }
 
   function showRefusal({ code, desc }: ApiReply) {
@@ -260,20 +282,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     const isMissing = params && !findRecord(recordId)
     const id = isMissing ? await provideRecord(params) : recordId
     if (!id) return
-    patchRecord(id, { favor: true })
-    try {
-      const reply = await createFavorRecord('web', { recordId: id })
-      if (reply.code === SUCCESS) {
-        patchRecord(id, { favorId: reply.data?.favorId ?? '' })
-        toast.success(globalLocaleMsg('common.collectSuccess'))
-      } else {
-        patchRecord(id, { favor: false })
-        showRefusal(reply)
-      }
-    } catch (error) {
-      patchRecord(id, { favor: false })
-      showRequestFailure(error)
-    }
+    tellStar(await stars.favour(id), 'common.collectSuccess')
     await refreshRecordList()
   }
 
@@ -287,21 +296,15 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   }
 
   async function unFavorRecord(recordId: string) {
-    const record = findRecord(recordId)
-    if (!record) return
-    patchRecord(recordId, { favor: false })
-    try {
-      const reply = await batchDeleteFavorRecord({ favorIds: [record.favorId] })
-      if (reply.code === SUCCESS) toast.success(globalLocaleMsg('common.unCollectSuccess'))
-      else {
-        patchRecord(recordId, { favor: true })
-        showRefusal(reply)
-      }
-    } catch (error) {
-      patchRecord(recordId, { favor: true })
-      showRequestFailure(error)
-    }
+    if (!findRecord(recordId)) return
+    tellStar(await stars.unfavour(recordId), 'common.unCollectSuccess')
     void refreshRecordList()
+  }
+
+  function tellStar(reply: ApiReply | undefined, message: string) {
+    if (!reply) return
+    if (reply.code === SUCCESS) toast.success(globalLocaleMsg(message))
+    else showRefusal(reply)
   }
 
   watch(() => user.isLoggedIn, initRecords)
@@ -332,13 +335,3 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     clearLoginFavorRecordIndex,
   }
 })
-
-/** Runs tasks one after the other, in the order in which they were handed over. */
-function createQueue() {
-  let last: Promise<unknown> = Promise.resolve()
-  return <Result>(task: () => Promise<Result>) => {
-    const result = last.then(task)
-    last = result.catch(() => undefined)
-    return result
-  }
-}

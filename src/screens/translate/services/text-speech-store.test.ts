@@ -82,6 +82,7 @@ it.each([
   const store = useTextTranTTSStore()
   await store.playTTS('Hello', 'en-US', 'one')
   await fail()
+  await wait(0)
   expect([store.ttsSessionId, store.isTTSProcessing]).toEqual(['', false])
   await wait(20_000)
   expect(errors).toHaveBeenCalledOnce()

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { SUCCESS } from '@/common/platform-frame'
 import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
+import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 
 const SETTING_KEY = 'transStylePromptWebText'
@@ -14,15 +15,20 @@ export const useTranslationStyleStore = defineStore('text-tran-translation-style
   const enabled = ref(false)
   const styleInstruction = computed(() => (enabled.value ? styleDescription.value : ''))
 
+  /** Counts what the user has saved: a load that began before is out of date. */
+  let saves = 0
+
+  /** Switches the style off at once, whatever becomes of the load. */
   async function loadTranslationStyle() {
-    const userid = user.userInfo?.userid
-    if (!userid) return
+    if (!user.userInfo) return
+    enabled.value = false
+    const isSameLogin = holdLogin()
+    const ownSaves = saves
     try {
       const { code, data } = await fetchUserTransConfig({ settingKeys: [SETTING_KEY] })
-      if (user.userInfo?.userid !== userid) return
+      if (!isSameLogin() || ownSaves !== saves) return
       if (code !== SUCCESS || !Array.isArray(data) || data.length === 0) return
       styleDescription.value = data.find(({ key }) => key === SETTING_KEY)?.value ?? ''
-      enabled.value = false
     } catch (error) {
       console.warn('The translation style is not available:', error)
     }
@@ -30,10 +36,12 @@ export const useTranslationStyleStore = defineStore('text-tran-translation-style
 
   /** Answers whether the service has taken the description. */
   async function saveTranslationStyle(description: string) {
+    const isSameLogin = holdLogin()
     const { code } = await updateUserTransConfig({
       settings: [{ key: SETTING_KEY, value: description }],
     })
-    if (code !== SUCCESS) return false
+    if (code !== SUCCESS || !isSameLogin()) return false
+    saves += 1
     styleDescription.value = description
     return true
   }

@@ -7,7 +7,7 @@ import {
   SUCCESS,
   UNSUPPORTED_LANGUAGE,
 } from '@/common/platform-frame'
-import { createEnvelope, PlatformSocket, StreamedText } from '../../foundation/platform'
+import { type Stamp, StreamedText, TextService } from '../../foundation/platform'
 
 /** "llm" is the large model, "normal" the fast one. */
 export type TranslateModel = 'llm' | 'normal'
@@ -49,7 +49,7 @@ interface Request {
 export function createTranslator(events: TranslatorEvents) {
   let current: Request | undefined
 
-  const socket = new PlatformSocket({
+  const socket = new TextService({
     address: aiPlatformConfig.textTrans,
     onFrame: receive,
     onUnreachable() {
@@ -60,12 +60,10 @@ export function createTranslator(events: TranslatorEvents) {
     onSilence: () => current && retryOrFail(current.job),
   })
 
-  async function translate(job: TranslationJob) {
-    cancel()
-    const request = { cid: crypto.randomUUID(), job, result: new StreamedText() }
-    current = request
-    socket.prepare()
-    const envelope = await createEnvelope(request.cid, job.text, stamp => ({
+  function translate(job: TranslationJob) {
+    const cid = crypto.randomUUID()
+    current = { cid, job, result: new StreamedText() }
+    const createParam = (stamp: Stamp) => ({
       savetransrecord: false,
       source: [job.source],
       target: job.target,
@@ -74,8 +72,8 @@ export function createTranslator(events: TranslatorEvents) {
       llmparam: { usellm: job.model === 'llm' && job.supportsLLM },
       ...(job.styleInstruction && { styleInstruction: job.styleInstruction }),
       extparam: job.enterpriseId ? { enterpriseId: job.enterpriseId } : {},
-    }))
-    if (current === request) socket.request(envelope)
+    })
+    return socket.ask({ cid, text: job.text, createParam })
   }
 
   function retryOrFail(job: TranslationJob) {
@@ -91,12 +89,10 @@ export function createTranslator(events: TranslatorEvents) {
     if (reply.c === SENSITIVE_CONTENT) return fail('sensitive')
     if (reply.cid !== current.cid || reply.t !== 'its') return
     if (reply.c === UNSUPPORTED_LANGUAGE) return fail('unsupported')
-    if (reply.d !== 'Success' && reply.c !== SUCCESS) {
-      if (reply.usellm) retryOrFail(current.job)
-      else fail('network')
-      return
-    }
-    receiveText(current, reply)
+    if (reply.d === 'Success' || reply.c === SUCCESS) receiveText(current, reply)
+    else if (reply.usellm) retryOrFail(current.job)
+    else if (`${current.result}`) fail('network')
+    else void socket.handleRefusal(() => fail('network'))
   }
 
   function receiveText(request: Request, { recoglangs, r, pgs, l }: ServiceReply) {

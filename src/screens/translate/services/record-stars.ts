@@ -1,0 +1,64 @@
+import { SUCCESS } from '@/common/platform-frame'
+import { createQueue } from '@/common/queue'
+import type { TextTranRecord } from '@/shell/bridge/contract'
+import { batchDeleteFavorRecord, createFavorRecord } from '../../foundation/api/records'
+import { showRequestFailure } from '../../foundation/platform'
+import type { ApiReply } from '../../foundation/request'
+
+interface RecordAccess {
+  find: (recordId: string) => TextTranRecord | undefined
+  patch: (recordId: string, change: Partial<TextTranRecord>) => void
+  /** The id that the service knows a record by, or nothing when it could not be uploaded. */
+  cloudIdOf: (recordId: string) => Promise<string | undefined>
+}
+
+/** The stars of the records: each shows at once, whatever its request and the list are waiting for. */
+export function createStars({ find, patch, cloudIdOf }: RecordAccess) {
+  /** Stars whose request is still on its way. */
+  const pending = new Map<string, boolean>()
+  const inTurn = createQueue()
+
+  /** Answers what the service said, or nothing when it has not been asked. */
+  function change(
+    recordId: string,
+    favor: boolean,
+    send: (recordId: string) => Promise<ApiReply>,
+  ): Promise<ApiReply | undefined> {
+    pending.set(recordId, favor)
+    patch(recordId, { favor })
+    return inTurn(async () => {
+      const id = (await cloudIdOf(recordId)) ?? ''
+      pending.set(id, favor)
+      let reply: ApiReply | undefined
+      try {
+        if (id) reply = await send(id)
+      } catch (error) {
+        showRequestFailure(error)
+      }
+      for (const own of [recordId, id]) if (pending.get(own) === favor) pending.delete(own)
+      if (reply?.code !== SUCCESS) patch(id || recordId, { favor: !favor })
+      return reply
+    })
+  }
+
+  return {
+    favour: (recordId: string) =>
+      change(recordId, true, async id => {
+        const reply = await createFavorRecord('web', { recordId: id })
+        if (reply.code === SUCCESS) patch(id, { favorId: reply.data?.favorId ?? '' })
+        return reply
+      }),
+
+    unfavour: (recordId: string) =>
+      change(recordId, false, id =>
+        batchDeleteFavorRecord({ favorIds: [find(id)?.favorId ?? ''] }),
+      ),
+
+    /** A list from the service with the stars as they will be. */
+    applyTo: (records: TextTranRecord[]) =>
+      records.map(record => {
+        const favor = pending.get(record.recordId)
+        return favor === undefined ? record : { ...record, favor }
+      }),
+  }
+}
