@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
-import { store } from './page-stores'
+import { signIn, store } from './page-stores'
 
 let app: App
 let page: Page
@@ -49,6 +49,16 @@ async function finish() {
   const isTranslating = () => content.evaluate(({ isTranslating }) => isTranslating)
   await expect.poll(isTranslating, { timeout: 5000, interval: 10 }).toBe(true)
   await expect.poll(isTranslating, { timeout: 20_000 }).toBe(false)
+}
+
+/** Signs in with the dialog that has opened by itself. */
+async function logInAsAsked(phone: string) {
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('checkbox').check()
+  await dialog.getByRole('tab', { name: 'Password' }).click()
+  await dialog.getByRole('textbox', { name: 'Cellphone number' }).fill(phone)
+  await dialog.getByRole('textbox', { name: 'Enter your password' }).fill('welcome-2025')
+  await dialog.getByRole('button', { name: 'Log in' }).click()
 }
 
 /** Pastes as the keyboard does, whatever the system's clipboard holds. */
@@ -186,12 +196,7 @@ it('uploads the records of signed-out users once, and favours the one whose star
     .filter({ hasText: '一' })
     .getByRole('button', { name: 'Bookmark' })
     .click()
-  const dialog = page.getByRole('dialog')
-  await dialog.getByRole('checkbox').check()
-  await dialog.getByRole('tab', { name: 'Password' }).click()
-  await dialog.getByRole('textbox', { name: 'Cellphone number' }).fill('13800000001')
-  await dialog.getByRole('textbox', { name: 'Enter your password' }).fill('welcome-2025')
-  await dialog.getByRole('button', { name: 'Log in' }).click()
+  await logInAsAsked('13800000001')
 
   await page.getByRole('button', { name: 'Unbookmark' }).waitFor()
   const favoured = page
@@ -207,6 +212,51 @@ it('uploads the records of signed-out users once, and favours the one whose star
   await button('Confirm Deletion').dblclick()
   await favoured.waitFor({ state: 'detached' })
   expect(app.service.requests('/business/v1/deleteRecordById')).toHaveLength(1)
+})
+
+it('favours the text whose star was pressed while its translation still arrived', async () => {
+  app.service.next('/business/v1/webBatchCreateTextRecord', { delay: 2500 })
+  app.service.platform.reply('textTrans', { frameDelay: 400 })
+  await source().fill('今天天气很好。我们去公园散步。')
+  await translation().getByText(/\w/).waitFor()
+  await button('Bookmark').click()
+  await page.getByRole('dialog').waitFor()
+  await expect.poll(() => isBusy(), { timeout: 20_000 }).toBe(false)
+  await logInAsAsked('13800000001')
+  await page.getByText('Bookmarked', { exact: true }).waitFor()
+  await button('History').click()
+  const card = page.getByRole('article').filter({ hasText: '公园' })
+  await card.getByRole('button', { name: 'Unbookmark' }).waitFor()
+})
+
+it('goes on signed out when the login was ended elsewhere, and renews a refused token', async () => {
+  await signIn(app, page, '13800000003')
+  await translate('你好')
+  app.service.accounts.displace('13800000003')
+  await translate('再见')
+  await page.getByText('Logged in on another device').waitFor()
+  expect(await translation().innerText()).toMatch(/bye/i)
+  expect(await source().inputValue()).toBe('再见')
+
+  app.service.platform.expireTokens()
+  await translate('谢谢')
+  expect(await translation().innerText()).toMatch(/thank/i)
+  expect(await page.getByText('Network error').count()).toBe(0)
+})
+
+it('leaves the style that is being written alone when the stored one arrives late', async () => {
+  await signIn(app, page, '13800000004')
+  await button('Document').click()
+  await source().waitFor({ state: 'detached' })
+  const settings = '/business/v1/user/querySettings'
+  const answered = page.waitForResponse(response => response.url().includes(settings))
+  app.service.next(settings, { delay: 2500 }, 2)
+  await button('Text').click()
+  await page.getByRole('button', { name: 'Translation Style' }).click()
+  const words = page.getByRole('textbox', { name: 'Translation Style' })
+  await words.fill('Like a letter')
+  await answered
+  expect(await words.inputValue()).toBe('Like a letter')
 })
 
 it('speaks before everything has arrived, and stops on the second click', async () => {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { cutText } from './cut-text'
 import { formatDateToSecend, getFileSize } from './format'
 import { getDirectionStyle, isRTL } from './text-direction'
 
@@ -12,6 +13,16 @@ it.each([
   [5 * 1024 ** 3, '5120MB'],
 ])('writes %i bytes as %s', (bytes, text) => {
   expect(getFileSize(bytes)).toBe(text)
+})
+
+it.each([
+  ['ab', 1, 'a'],
+  ['a👍', 2, 'a'],
+  ['a👨‍👩‍👧b', 8, 'a'],
+  ['a👨‍👩‍👧b', 9, 'a👨‍👩‍👧'],
+  ['e\u0301\u0301', 2, 'e\u0301'],
+])('cuts %s at %i without breaking a character', (text, limit, kept) => {
+  expect(cutText(text, limit)).toBe(kept)
 })
 
 it('writes a local date to the second', () => {

@@ -50,6 +50,12 @@ export class TextService extends PlatformSocket {
     await this.send(question)
   }
 
+  /** Neither a session nor a token went with the question: whoever grants them is silent, too. */
+  get lacksLogin() {
+    const { session } = (this.envelope?.c.base.logooninfo ?? {}) as { session?: string }
+    return !session && !this.envelope?.c.param.token
+  }
+
   override forgetRequest() {
     this.question = undefined
     super.forgetRequest()

@@ -48,6 +48,18 @@ it('sends the very text that was signed', async () => {
   })
 })
 
+it('does not ask a silent service again and again', async () => {
+  vi.useFakeTimers()
+  sign.mockImplementation(
+    () => new Promise((_, reject) => setTimeout(() => reject(new Error('Timeout')), 10_000)),
+  )
+  const token = getAIAuthToken()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await token).toBe('')
+  expect(sign).toHaveBeenCalledOnce()
+  vi.useRealTimers()
+})
+
 it('gives up after four attempts, and leaves the message to the request', async () => {
   service.mockImplementation(async () => Response.json({ retcode: '000000', accesstoken: '' }))
   expect(await getAIAuthToken()).toBe('')

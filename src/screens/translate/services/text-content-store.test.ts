@@ -54,6 +54,7 @@ beforeEach(() => {
   localStorage.setItem('ai-platform-auth-token-storage-time', `${Date.now()}`)
   errors.mockClear()
   installFakePlatform()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   setActivePinia(createPinia())
 })
 
@@ -136,14 +137,17 @@ describe('a translation', () => {
   })
 
   it('flips the target once when the text is in it already, without counting twice', async () => {
-    const { languages } = setUp()
+    const { content, languages } = setUp()
     await type('Hello')
     translation.reply({ t: 'its', r: 'Hello', recoglangs: ['en-US'] })
     await wait(1000)
     expect(languages.targetLang).toBe('cmn-Hans-CN')
     expect(translation.requests()).toHaveLength(2)
-    translation.reply({ t: 'its', r: '你好', recoglangs: ['en-US'], l: true })
+    // A service that always takes the text for the target's language must not be asked for ever.
+    translation.reply({ t: 'its', r: '你好', recoglangs: ['cmn-Hans-CN'], l: true })
     await wait(20_000)
+    expect(content.targetText).toBe('你好')
+    expect(languages.targetLang).toBe('cmn-Hans-CN')
     expect(translation.requests()).toHaveLength(2)
     expect(errors).not.toHaveBeenCalled()
     expect(localStorage.getItem('translate_trigger_count')).toBe('1')
@@ -192,6 +196,33 @@ describe('when the service fails', () => {
     await wait(20_000)
     expect(errors.mock.calls.map(([text]) => text)).toEqual(messages)
     expect(translation.requests()).toHaveLength(1)
+  })
+
+  it('leaves no translation beside a text that it was not made from', async () => {
+    const { content } = setUp()
+    content.changeTransModel('normal')
+    await type('一')
+    translation.reply({ t: 'its', r: 'One', l: true })
+    await type('二')
+    expect(content.targetText).toBe('One')
+    await wait(8000)
+    expect(content.targetText).toBe('')
+    await type('三')
+    translation.reply({ t: 'its', r: 'Thr' })
+    await wait(8000)
+    expect(content.targetText).toBe('Thr')
+  })
+
+  it('translates although the storage is full', async () => {
+    const { content } = setUp()
+    const storing = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+      throw new DOMException('Full', 'QuotaExceededError')
+    })
+    await type('一')
+    translation.reply({ t: 'its', r: 'One', l: true })
+    await wait(0)
+    storing.mockRestore()
+    expect([content.targetText, content.isTranslating]).toEqual(['One', false])
   })
 
   it('tells a cut connection once, and the next try works', async () => {
@@ -276,6 +307,19 @@ describe('a chosen source language', () => {
     expect(errors).toHaveBeenCalledOnce()
     expect(translation.requests()).toHaveLength(0)
   })
+
+  it('keep the page when their login has run out', async () => {
+    const { content } = setUp()
+    const user = useUserStore()
+    user.isLoggedIn = true
+    await nextTick()
+    content.changeSrcText('一')
+    await nextTick()
+    user.expire()
+    await wait(2000)
+    expect(content.srcText).toBe('一')
+    expect(translation.requests()).toHaveLength(1)
+  })
 })
 
 describe('records', () => {
@@ -341,7 +385,7 @@ describe('signed-out users', () => {
     languages.changeTargetLang('ja-JP')
     content.changeSrcText('一')
     await nextTick()
-    user.isLoggedIn = false
+    user.logout()
     await wait(2000)
     expect([content.srcText, languages.targetLang]).toEqual(['', 'en-US'])
     expect(translation.requests()).toHaveLength(0)

@@ -15,6 +15,7 @@ const cloud = vi.hoisted(() => ({
   uploads: 0,
   gate: Promise.resolve(),
   refusal: '',
+  losesAnswer: false,
 }))
 
 vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
@@ -49,12 +50,22 @@ vi.mock('../../foundation/api/records', () => {
       answer(() => {
         cloud.uploads += 1
         const ids = records.toReversed().map(record => add(record).recordId)
+        if (cloud.losesAnswer) throw new Error('The connection broke')
         return { recordIds: ids.toReversed() }
+      }),
+    deleteRecordApi: (_: string, { recordIds }: { recordIds: string[] }) =>
+      answer(() => {
+        const place = cloud.records.findIndex(({ recordId }) => recordIds.includes(recordId))
+        return place < 0 ? undefined : cloud.records.splice(place, 1)
       }),
     fetchRecordList: () => answer(() => structuredClone(cloud.records)),
     createFavorRecord: (_: string, { recordId }: { recordId: string }) =>
       answer(() => Object.assign(find(recordId)!, { favor: true, favorId: `favor-${recordId}` })),
-    batchDeleteFavorRecord: () => answer(() => null),
+    batchDeleteFavorRecord: ({ favorIds }: { favorIds: string[] }) =>
+      answer(() => {
+        const record = cloud.records.find(({ favorId }) => favorIds.includes(favorId))
+        return record && Object.assign(record, { favor: false, favorId: '' })
+      }),
   }
 })
 
@@ -68,6 +79,15 @@ const pair = (srcText: string, targetText = `${srcText}!`): TextRecordParams => 
 
 const settle = () => new Promise(resolve => setTimeout(resolve, 5))
 
+/** Keeps the service's answers back until the returned function is called. */
+function holdAnswers() {
+  let answer = () => {}
+  cloud.gate = new Promise(resolve => {
+    answer = resolve
+  })
+  return answer
+}
+
 async function signIn() {
   const user = useUserStore()
   user.userInfo = { userid: 'me' }
@@ -78,7 +98,13 @@ async function signIn() {
 
 beforeEach(() => {
   localStorage.clear()
-  Object.assign(cloud, { records: [], uploads: 0, gate: Promise.resolve(), refusal: '' })
+  Object.assign(cloud, {
+    records: [],
+    uploads: 0,
+    gate: Promise.resolve(),
+    refusal: '',
+    losesAnswer: false,
+  })
   Object.defineProperty(navigator, 'locks', {
     configurable: true,
     value: { request: (_: string, work: () => unknown) => work() },
@@ -121,6 +147,39 @@ it('uploads the records once at sign-in, with the star and the current record th
   expect(cloud.records).toHaveLength(3)
 })
 
+it('stars and deletes records whose upload is still on its way', async () => {
+  const records = useTextTranRecordStore()
+  for (const text of ['a', 'b', 'c']) {
+    records.startNewRecord()
+    await records.handleRecord(pair(text))
+  }
+  const [c, b, a] = records.recordList.map(({ recordId }) => recordId) as [string, string, string]
+  const answer = holdAnswers()
+  await signIn()
+  const changes = [records.favorRecord(a), records.deleteRecord(b), records.favorRecord(c)]
+  expect(records.recordList.map(({ favor }) => favor)).toEqual([true, false, true])
+  answer()
+  await Promise.all([...changes, records.unFavorRecord(c)])
+  await settle()
+  expect(cloud.uploads).toBe(1)
+  const starred = (list: TextTranRecord[]) => list.map(({ srcText, favor }) => [srcText, favor])
+  expect(starred(records.recordList)).toEqual(starred(cloud.records))
+  expect(Object.fromEntries(starred(cloud.records))).toEqual({ a: true, c: false })
+})
+
+it('does not upload again what has arrived although its answer was lost', async () => {
+  const records = useTextTranRecordStore()
+  await records.handleRecord(pair('a'))
+  cloud.losesAnswer = true
+  await signIn()
+  await settle()
+  expect(readLocalRecords()).toHaveLength(1)
+  cloud.losesAnswer = false
+  await records.initRecords()
+  expect(cloud.records.map(({ srcText }) => srcText)).toEqual(['a'])
+  expect(readLocalRecords()).toEqual([])
+})
+
 it('forgets the star when the login is given up', async () => {
   const records = useTextTranRecordStore()
   await records.handleRecord(pair('a'))
@@ -139,10 +198,7 @@ it('does not let a translation that is stored late take over the next text', asy
   const records = useTextTranRecordStore()
   await signIn()
   await settle()
-  let answer = () => {}
-  cloud.gate = new Promise(resolve => {
-    answer = resolve
-  })
+  const answer = holdAnswers()
   const first = records.handleRecord(pair('first'))
   records.startNewRecord()
   const second = records.handleRecord(pair('second'))
@@ -196,8 +252,13 @@ it('does not show the service’s records after the sign-out', async () => {
   const records = useTextTranRecordStore()
   cloud.records = [{ recordId: 'private', srcLang: 'en-US' } as TextTranRecord]
   await signIn()
+  await settle()
+  const answer = holdAnswers()
+  void records.handleRecord(pair('secret'))
+  await settle()
   useUserStore().isLoggedIn = false
   await nextTick()
+  answer()
   await settle()
   expect(records.recordList).toEqual([])
 })

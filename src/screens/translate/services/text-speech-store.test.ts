@@ -44,6 +44,7 @@ beforeEach(() => {
   localStorage.setItem('ai-platform-auth-token', 'visitor')
   localStorage.setItem('ai-platform-auth-token-storage-time', `${Date.now()}`)
   installFakePlatform()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.stubGlobal('AudioContext', FakeAudioContext)
   setActivePinia(createPinia())
 })

@@ -77,7 +77,8 @@ export function createTranslator(events: TranslatorEvents) {
   }
 
   function retryOrFail(job: TranslationJob) {
-    if (job.model === 'normal' || !navigator.onLine) return fail('network')
+    const isHopeless = !navigator.onLine || socket.lacksLogin
+    if (job.model === 'normal' || isHopeless) return fail('network')
     events.onFallback()
     void translate({ ...job, model: 'normal' })
   }
