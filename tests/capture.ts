@@ -1,5 +1,5 @@
 /** Steers the stand-in of the capture module in a running application, and tells what it did. */
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CaptureSettings } from '../native/stand-ins/recorder/capture'
 import type { Call } from '../native/stand-ins/steering'
@@ -24,5 +24,10 @@ export function captureOf({ standIns }: { standIns: string }) {
         .map(line => JSON.parse(line)),
     /** All the sound that was captured. */
     sound: () => read('capture.pcm'),
+    /** Back to the defaults, with no calls and no sound. */
+    reset() {
+      for (const name of ['capture.json', 'capture.calls', 'capture.pcm'])
+        rmSync(join(standIns, name), { force: true })
+    },
   }
 }

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { platformClient } from '../service/keys'
 import { type Service, startService } from '../service/server'
 import type { ParagraphSnapshot, RecorderStartOptions } from '../src/shell/bridge/contract'
@@ -24,9 +24,17 @@ afterAll(async () => {
   await service.close()
 })
 
-const start = (options: Partial<RecorderStartOptions> = {}) => {
+beforeEach(async () => {
+  await page.evaluate(() => desktopBridge!.recorder.stop())
+  capture.reset()
+  service.control.reset()
+  await page.reload()
+  await listen()
+})
+
+function optionsOf(options: Partial<RecorderStartOptions> = {}): RecorderStartOptions {
   const { pver, ...client } = platformClient
-  return page.evaluate(options => desktopBridge!.recorder.start(options), {
+  return {
     recordType: 3,
     sourceLang: 'en-US',
     targetLang: 'cmn-Hans-CN',
@@ -40,7 +48,44 @@ const start = (options: Partial<RecorderStartOptions> = {}) => {
     },
     autoDirection: true,
     ...options,
-  } satisfies RecorderStartOptions)
+  }
+}
+
+const start = (options?: Partial<RecorderStartOptions>) =>
+  page.evaluate(options => desktopBridge!.recorder.start(options), optionsOf(options))
+
+type Command = 'pause' | 'resume' | [name: 'switchLanguage' | 'switchAudioSource', value: object]
+
+/** Sends messages to the recorder, one right after the other. */
+const call = (...commands: Command[]) =>
+  page.evaluate(commands => {
+    const recorder = desktopBridge!.recorder as unknown as Record<string, (value?: object) => void>
+    for (const command of commands) {
+      const [name, value] = typeof command === 'string' ? [command] : command
+      recorder[name]!(value)
+    }
+  }, commands)
+
+const recordsOf = () => service.control.interpretation.records()
+
+function onlyRecord() {
+  const records = recordsOf()
+  expect(records).toHaveLength(1)
+  return records[0]!
+}
+
+/** Waits until another half second of sound has reached the service. */
+async function hearMore() {
+  const length = () => recordsOf().at(-1)?.sound.length ?? 0
+  const before = length()
+  await until(() => expect(length()).toBeGreaterThan(before + 16_000))
+}
+
+function expectWhole({ isComplete, sound }: ReturnType<typeof onlyRecord>) {
+  expect(isComplete).toBe(true)
+  expect(sound.length).toBe(capture.sound().length)
+  expect(sound.equals(capture.sound())).toBe(true)
+  expect(service.control.interpretation.refusals()).toEqual([])
 }
 
 interface Heard {
@@ -48,7 +93,7 @@ interface Heard {
   paragraphs: ParagraphSnapshot
 }
 
-/** What the page has heard of the recorder since the last call of `listen`. */
+/** What the page has heard of the recorder in this test. */
 const heard = () => page.evaluate(() => (window as unknown as { heard: Heard }).heard)
 
 const listen = () =>
@@ -63,11 +108,13 @@ const listen = () =>
     Object.assign(window, { heard })
   })
 
+const statuses = async () =>
+  (await heard()).events.flatMap(event => ('status' in event ? [event.status] : []))
+
 const stop = () => page.evaluate(() => desktopBridge!.recorder.stop())
 const until = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 })
 
 it('captions a meeting while it goes on, and leaves its record complete', async () => {
-  await listen()
   expect(await start()).toEqual({ success: true })
   await until(async () => {
     const { source, target } = (await heard()).paragraphs
@@ -76,13 +123,139 @@ it('captions a meeting while it goes on, and leaves its record complete', async 
   })
   await stop()
 
-  const [record] = app.service.interpretation.records()
+  const record = onlyRecord()
   expect((await heard()).events).toEqual([
     { status: 'recording' },
-    { recordId: record!.id },
+    { recordId: record.id },
     { status: 'idle' },
   ])
-  expect(record!.isComplete).toBe(true)
-  expect(record!.sound.equals(capture.sound())).toBe(true)
-  expect(app.service.interpretation.refusals()).toEqual([])
+  expectWhole(record)
+})
+
+it.each<[what: string, change: () => Promise<unknown>]>([
+  ['a pause', () => call('pause').then(() => call('resume'))],
+  ['two quick presses on pause, twice', () => call('pause', 'resume', 'pause', 'resume')],
+  [
+    'another language',
+    () => call(['switchLanguage', { sourceLang: 'en-US', targetLang: 'ja-JP' }]),
+  ],
+  [
+    'another language, a pause and another source at once',
+    () =>
+      call(['switchLanguage', { sourceLang: 'en-US', targetLang: 'ja-JP' }], 'pause', 'resume', [
+        'switchAudioSource',
+        { recordType: 1 },
+      ]),
+  ],
+])('loses no sound through %s', async (_, change) => {
+  await start()
+  await hearMore()
+  await change()
+  await hearMore()
+  await stop()
+  expectWhole(onlyRecord())
+  expect((await statuses()).at(-1)).toBe('idle')
+})
+
+it('goes on with the same record when the service cuts the connection', async () => {
+  await start()
+  await hearMore()
+  service.control.sockets('/interpretation').at(-1)!.drop()
+  await until(() => expect(service.control.sockets('/interpretation')).toHaveLength(2))
+  await hearMore()
+  await stop()
+  const { sound } = onlyRecord()
+  // What was on its way when the connection broke is lost with it.
+  expect(capture.sound().length - sound.length).toBeLessThanOrEqual(1280)
+  expect(await statuses()).toEqual(['recording', 'idle'])
+})
+
+it('starts anew right after a stop', async () => {
+  await start()
+  await hearMore()
+  const [, second] = await page.evaluate(options => {
+    const { recorder } = desktopBridge!
+    return Promise.all([recorder.stop(), recorder.start(options)])
+  }, optionsOf())
+  expect(second).toEqual({ success: true })
+  await until(() => expect(recordsOf()).toHaveLength(2))
+  await until(() => expect(recordsOf()[1]!.sound.length).toBeGreaterThan(20_000))
+  await stop()
+  const records = recordsOf()
+  expect(records.map(({ isComplete }) => isComplete)).toEqual([true, true])
+  expect(Buffer.concat(records.map(({ sound }) => sound)).equals(capture.sound())).toBe(true)
+  expect(await statuses()).toEqual(['recording', 'idle', 'recording', 'idle'])
+})
+
+it.each([
+  ['refuses', { startCode: 7 }, '启动录音失败 (code=7)'],
+  ['fails', { failing: ['startRecord'] }, 'startRecord failed'],
+])('says so when the capture %s to start, and starts the next time', async (_, settings, error) => {
+  capture.set(settings)
+  expect(await start()).toEqual({ success: false, error })
+  expect((await heard()).events).toEqual([{ code: 'START_FAILED', message: error }])
+  expect(capture.calls().at(-1)?.operation).toBe('stopRecord')
+
+  capture.set({})
+  expect(await start()).toEqual({ success: true })
+})
+
+it('asks for the microphone only where it is captured', async () => {
+  capture.set({ permission: 0 })
+  expect(await start()).toEqual({ success: false, error: 'MIC_PERMISSION_DENIED' })
+  expect(await start({ recordType: 1 })).toEqual({ success: true })
+  expect(await start({ recordType: 1 })).toEqual({ success: false, error: '已在录音中' })
+  await call(['switchAudioSource', { recordType: 3 }])
+  await until(async () =>
+    expect((await heard()).events).toContainEqual({
+      code: 'MIC_PERMISSION_DENIED',
+      message: 'MIC_PERMISSION_DENIED',
+    }),
+  )
+  await hearMore()
+})
+
+it('stays paused when the capture does not come back', async () => {
+  await start()
+  await hearMore()
+  capture.set({ startCode: 7 })
+  await call(['switchAudioSource', { recordType: 2 }])
+  const failure = { code: 'START_FAILED', message: '启动录音失败 (code=7)' }
+  const paused = { status: 'paused' }
+  await until(async () => expect((await heard()).events.slice(-2)).toEqual([failure, paused]))
+  await call('resume')
+  await until(async () =>
+    expect((await heard()).events.slice(-4)).toEqual([failure, paused, failure, paused]),
+  )
+
+  capture.set({})
+  await call('resume')
+  await hearMore()
+  await stop()
+  expectWhole(onlyRecord())
+})
+
+it('pauses when the service can not be reached, and keeps the sound until it can', async () => {
+  service.control.next('/interpretation', { status: 503 }, 4)
+  expect(await start()).toEqual({ success: true })
+  await until(async () =>
+    expect((await heard()).events).toEqual([
+      { status: 'recording' },
+      { code: 'NETWORK_ERROR', message: 'Failed to reconnect after 3 attempts' },
+      { status: 'paused' },
+    ]),
+  )
+  await call('resume')
+  await hearMore()
+  await stop()
+  expectWhole(onlyRecord())
+})
+
+it('pauses when the computer goes to sleep, and tells a page that comes later', async () => {
+  await start()
+  await app.shell.power('suspend')
+  await until(async () => expect(await statuses()).toEqual(['recording', 'paused']))
+  await app.shell.power('resume')
+  await page.reload()
+  expect(await page.evaluate(() => desktopBridge!.recorder.getStatus())).toBe('paused')
 })
