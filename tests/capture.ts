@@ -3,6 +3,10 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { join } from 'node:path'
 import type { CaptureSettings } from '../native/stand-ins/recorder/capture'
 import type { Call } from '../native/stand-ins/steering'
+import { platformClient } from '../service/keys'
+import type { Login } from '../service/platform/platform-client'
+import type { Service } from '../service/server'
+import type { RecorderStartOptions } from '../src/shell/bridge/contract'
 
 export function captureOf({ standIns }: { standIns: string }) {
   const read = (name: string) => {
@@ -29,5 +33,23 @@ export function captureOf({ standIns }: { standIns: string }) {
       for (const name of ['capture.json', 'capture.calls', 'capture.pcm'])
         rmSync(join(standIns, name), { force: true })
     },
+  }
+}
+
+/** What a page hands the recorder to have the computer's sound and the microphone interpreted. */
+export function startOptions(
+  service: Service,
+  { userid, session }: Login,
+  options: Partial<RecorderStartOptions> = {},
+): RecorderStartOptions {
+  const { pver, ...client } = platformClient
+  return {
+    recordType: 3,
+    sourceLang: 'en-US',
+    targetLang: 'cmn-Hans-CN',
+    wsUrl: `${service.origin.replace('https', 'wss')}/interpretation`,
+    auth: { ...client, version: pver, uid: userid, session, traceid: 'a'.repeat(32) },
+    autoDirection: true,
+    ...options,
   }
 }

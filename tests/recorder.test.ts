@@ -1,16 +1,16 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { platformClient } from '../service/keys'
+import type { Login } from '../service/platform/platform-client'
 import { type Service, startService } from '../service/server'
 import type { ParagraphSnapshot, RecorderStartOptions } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
-import { captureOf } from './capture'
+import { captureOf, startOptions } from './capture'
 
 let service: Service
 let app: App
 let page: Page
 let capture: ReturnType<typeof captureOf>
-let login: { userid: string; session: string }
+let login: Login
 
 beforeAll(async () => {
   service = await startService({ port: 0 })
@@ -32,27 +32,11 @@ beforeEach(async () => {
   await listen()
 })
 
-function optionsOf(options: Partial<RecorderStartOptions> = {}): RecorderStartOptions {
-  const { pver, ...client } = platformClient
-  return {
-    recordType: 3,
-    sourceLang: 'en-US',
-    targetLang: 'cmn-Hans-CN',
-    wsUrl: `${service.origin.replace('https', 'wss')}/interpretation`,
-    auth: {
-      ...client,
-      version: pver,
-      uid: login.userid,
-      session: login.session,
-      traceid: 'a'.repeat(32),
-    },
-    autoDirection: true,
-    ...options,
-  }
-}
-
 const start = (options?: Partial<RecorderStartOptions>) =>
-  page.evaluate(options => desktopBridge!.recorder.start(options), optionsOf(options))
+  page.evaluate(
+    options => desktopBridge!.recorder.start(options),
+    startOptions(service, login, options),
+  )
 
 type Command = 'pause' | 'resume' | [name: 'switchLanguage' | 'switchAudioSource', value: object]
 
@@ -173,10 +157,13 @@ it('goes on with the same record when the service cuts the connection', async ()
 it('starts anew right after a stop', async () => {
   await start()
   await hearMore()
-  const [, second] = await page.evaluate(options => {
-    const { recorder } = desktopBridge!
-    return Promise.all([recorder.stop(), recorder.start(options)])
-  }, optionsOf())
+  const [, second] = await page.evaluate(
+    options => {
+      const { recorder } = desktopBridge!
+      return Promise.all([recorder.stop(), recorder.start(options)])
+    },
+    startOptions(service, login),
+  )
   expect(second).toEqual({ success: true })
   await until(() => expect(recordsOf()).toHaveLength(2))
   await until(() => expect(recordsOf()[1]!.sound.length).toBeGreaterThan(20_000))

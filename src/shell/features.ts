@@ -2,7 +2,12 @@
 import type { BrowserWindow } from 'electron'
 import { endQuickAccess, startQuickAccess } from './quick-access'
 import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
-import { getRecorderService, registerRecorderIpc, registerSubtitleWindow } from './realtime'
+import {
+  registerRecorderIpc,
+  registerSubtitleWindow,
+  releaseRecorder,
+  stopWithUnseenPage,
+} from './realtime'
 import {
   destroyTextTranslateWindow,
   initTextTranslateWindow,
@@ -29,6 +34,7 @@ export const registrations: Step[] = [
 /** Runs for every new main window, before its page loads. */
 export const mainWindowCreated: ((window: BrowserWindow) => void)[] = [
   startUpdates,
+  stopWithUnseenPage,
   initTextTranslateWindow,
 ]
 
@@ -49,7 +55,7 @@ export const quitAttempts: (() => void)[] = [
 /** Releases what the features hold, once the quit is allowed. */
 export const releases: Step[] = [
   // Headset
-  { run: () => getRecorderService().cleanup(), failure: 'recorder cleanup failed:' },
+  { run: releaseRecorder, failure: 'recorder cleanup failed:' },
   // Instant answer
   { run: unregisterShortcuts, failure: 'Failed to unregister global shortcuts:' },
   { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },

@@ -1,5 +1,6 @@
 export type { AudioDeviceManager } from './audio-device-manager'
 export { type PairedParagraph, ParagraphSegmenter } from './paragraph-segmenter'
 export { registerRecorderIpc } from './recorder-bridge'
+export { releaseRecorder } from './recorder-end'
 export { getRecorderService } from './recorder-service'
-export { registerSubtitleWindow } from './subtitle-window'
+export { registerSubtitleWindow, stopWithUnseenPage } from './subtitle-window'

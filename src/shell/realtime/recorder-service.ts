@@ -69,6 +69,11 @@ export class RecorderService {
     return this.#status
   }
 
+  /** A record is open, or its end is still on the way to the service. */
+  isBusy() {
+    return this.#recording !== undefined || this.#stopping !== undefined
+  }
+
   /** Absent when the capture module could not be loaded. */
   getDeviceManager() {
     return this.#deviceManager

@@ -38,6 +38,13 @@ export function registerSubtitleWindow() {
   })
 }
 
+/** A recording goes on without the main window's page only where the captions still show it. */
+export function stopWithUnseenPage(main: BrowserWindow) {
+  main.webContents.on('render-process-gone', () => {
+    if (!current && !opening) void getRecorderService().stopRecording()
+  })
+}
+
 async function openFloatingSubtitleWindow() {
   if (current && !current.isDestroyed()) {
     current.show()
