@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Service, startService } from '../server'
 import { testClient } from '../test-client'
-import type { Form } from './form'
 
 let service: Service
 let client: ReturnType<typeof testClient>
@@ -26,7 +25,7 @@ it('tells each seeded account its membership', async () => {
   expect((await client.business('/business/v1/enterprise/info')).code).toBe('999997')
 })
 
-it('takes feedback with pictures byte for byte', async () => {
+it('keeps feedback with pictures byte for byte', async () => {
   const picture = Buffer.from([0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10, 0, 13, 10, 45, 45, 255])
   const form = new FormData()
   form.append('type', '功能问题')
@@ -35,10 +34,14 @@ it('takes feedback with pictures byte for byte', async () => {
   form.append('files', new Blob([picture], { type: 'image/png' }), '截图.png')
   expect((await client.business('/business/v1/support/webFeedback', form)).code).toBe('000000')
 
-  const [arrived] = service.control.requests('/business/v1/support/webFeedback')
-  const { texts, files } = (arrived as { data: Form }).data
-  expect(texts.map(([name]) => name)).toEqual(['type', 'content', 'contact'])
-  expect(files).toEqual([{ field: 'files', name: '截图.png', type: 'image/png', content: picture }])
+  expect(service.control.business.userFeedback()).toEqual([
+    {
+      type: '功能问题',
+      content: '第一行\r\n第二行',
+      contact: '',
+      pictures: [{ name: '截图.png', type: 'image/png', content: picture }],
+    },
+  ])
 })
 
 it('lets a login token open one page of its own', async () => {

@@ -3,6 +3,7 @@ import { registerDocuments } from './documents'
 import { registerEnterprise } from './enterprise'
 import { registerLoginTokens } from './login-tokens'
 import { registerReports } from './reports'
+import { registerUserFeedback } from './user-feedback'
 import { registerVersionCheck } from './version-check'
 
 /** The business API, apart from what the translation platform and the record library answer. */
@@ -11,5 +12,5 @@ export function business(service: Endpoints) {
   registerLoginTokens(service)
   registerReports(service)
   registerDocuments(service)
-  return registerVersionCheck(service)
+  return { ...registerVersionCheck(service), userFeedback: registerUserFeedback(service) }
 }

@@ -1,9 +1,7 @@
 import type { Endpoints } from '../endpoints'
 import { filledText, number, text, texts } from '../fields'
-import { ok, Refusal } from '../reply'
+import { ok } from '../reply'
 import { extraLanguages } from './languages'
-
-const MOST_PICTURES = 9
 
 /** What clients send in without expecting more than a code, and names of languages. */
 export function registerReports({ openBusiness }: Endpoints) {
@@ -15,15 +13,6 @@ export function registerReports({ openBusiness }: Endpoints) {
   openBusiness('/business/v1/createBusinessConsult', ({ fields }) => {
     for (const name of ['company', 'contactInfo']) filledText(fields, name)
     for (const name of ['industry', 'interest']) text(fields, name)
-    return ok()
-  })
-
-  openBusiness('/business/v1/support/webFeedback', ({ fields, files }) => {
-    for (const name of ['type', 'content']) filledText(fields, name)
-    text(fields, 'contact')
-    if (files.length > MOST_PICTURES || files.some(file => file.field !== 'files')) {
-      throw new Refusal('010003', `Up to ${MOST_PICTURES} pictures may come, as "files"`)
-    }
     return ok()
   })
 
