@@ -14,10 +14,10 @@ export interface Envelope {
 }
 
 export const INVALID = '010003'
-const NOT_SIGNED_IN = '010005'
+export const NOT_SIGNED_IN = '010005'
 
-const uuid = /^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/
-const traceId = /^[\da-f]{12}4[\da-f]{3}[89ab][\da-f]{15}$/
+export const uuid = /^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/
+export const traceId = /^[\da-f]{12}4[\da-f]{3}[89ab][\da-f]{15}$/
 
 export function parseEnvelope(message: string): Fields {
   try {
@@ -63,7 +63,7 @@ export function checkLogin({ base, param }: Envelope, accounts: Accounts, tokens
   if (!isKnown) throw new Refusal(NOT_SIGNED_IN, 'Neither the session nor the token is valid')
 }
 
-function matching(fields: Fields, name: string, pattern: RegExp) {
+export function matching(fields: Fields, name: string, pattern: RegExp) {
   const value = text(fields, name)
   if (!pattern.test(value)) throw new Refusal(INVALID, `${name} has a wrong form: "${value}"`)
   return value

@@ -1,4 +1,5 @@
 import type { Endpoints } from '../endpoints'
+import { registerAssist } from './assist'
 import { registerCatalogue } from './catalogue'
 import type { Platform } from './requests'
 import { registerSpeech } from './speech-socket'
@@ -17,6 +18,7 @@ export function platform(endpoints: Endpoints) {
   registerTranslation(platform)
   registerDetection(platform)
   registerSpeech(platform)
+  registerAssist(platform)
 
   return {
     /** Steers the next requests of a service: `reply('textTrans', { frames: 0 })` lets one go unanswered. */

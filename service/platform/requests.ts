@@ -5,7 +5,7 @@ import type { Endpoints } from '../endpoints'
 import type { Fields } from '../fields'
 import { Refusal, SUCCESS } from '../reply'
 import { checkLogin, type Envelope, INVALID, parseEnvelope, readEnvelope } from './envelope'
-import { replyFrame } from './frame'
+import { headerOf, replyFrame } from './frame'
 import {
   type PlatformRequest,
   type PlatformService,
@@ -34,6 +34,10 @@ interface ServiceOptions {
   type: string
   /** What their description says on success, in the service's own spelling. */
   success: string
+  /** Requests come as binary frames in place of text messages. */
+  framed?: boolean
+  /** Checks requests of another form than the usual one, their login included. */
+  read?(fields: Fields): Envelope
   /** Called when a client connects, so that slow preparations are over when it asks. */
   prepare?(): void
   /** Raises a `Refusal` for what the service can't do. */
@@ -49,7 +53,7 @@ export function serveRequests(platform: Platform, name: PlatformService, options
       const message = asBuffer(data)
       const request: PlatformRequest = { at: Date.now(), envelope: {}, frames: 0, audio: 0 }
       steering.record(name, request)
-      respond(socket, isBinary ? undefined : message.toString('utf8'), request).catch(error => {
+      respond(socket, message, isBinary, request).catch(error => {
         endpoints.log(
           `${platformPaths[name]} failed: ${error instanceof Error ? error.stack : error}`,
         )
@@ -58,11 +62,16 @@ export function serveRequests(platform: Platform, name: PlatformService, options
     })
   })
 
-  async function respond(socket: WebSocket, message: string | undefined, request: PlatformRequest) {
+  async function respond(
+    socket: WebSocket,
+    message: Buffer,
+    isBinary: boolean,
+    request: PlatformRequest,
+  ) {
     const steer = steering.take(name)
     const sender = new Sender(socket, request, steer)
     try {
-      const envelope = open(message, request)
+      const envelope = open(message, isBinary, request)
       await wait(steer.delay ?? 0)
       if (steer.code) throw new Refusal(steer.code, steer.desc ?? 'Ordered by a test')
       await sender.sendAll(options, envelope)
@@ -80,9 +89,15 @@ export function serveRequests(platform: Platform, name: PlatformService, options
     if (steer.drop) socket.terminate()
   }
 
-  function open(message: string | undefined, request: PlatformRequest) {
-    if (message === undefined) throw new Refusal(INVALID, 'Requests are text messages')
-    request.envelope = parseEnvelope(message)
+  function open(message: Buffer, isBinary: boolean, request: PlatformRequest) {
+    if (isBinary !== Boolean(options.framed)) {
+      throw new Refusal(
+        INVALID,
+        `Requests are ${options.framed ? 'binary frames' : 'text messages'}`,
+      )
+    }
+    request.envelope = parseEnvelope(isBinary ? headerOf(message) : message.toString('utf8'))
+    if (options.read) return options.read(request.envelope)
     const envelope = readEnvelope(request.envelope)
     checkLogin(envelope, endpoints.accounts, platform.tokens)
     return envelope

@@ -5,6 +5,7 @@ export const platformPaths = {
   textTrans: '/text-translation',
   langDetect: '/language-detection',
   tts: '/tts/tts',
+  aiAssist: '/ai-assist',
 } as const
 
 const MOST_KEPT = 1000
@@ -24,6 +25,8 @@ export interface ReplySteer {
   usellm?: boolean
   /** The languages that the service claims to have detected. */
   languages?: string[]
+  /** What the AI writes, in place of its own text. */
+  text?: string
   /** Sends only this many frames; 0 is silence. */
   frames?: number
   /** Cuts the connection after the last frame. */

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { launch } from '../app'
 import { store } from '../page-stores'
 import type { Figure } from './figure'
+import { longestFrame } from './frames'
 
 const TEXTS = [
   '今天天气很好。我们去公园散步。',
@@ -29,31 +30,18 @@ async function showRecords(page: Page, count: number) {
   )
 }
 
-/** Turns the wheel through the whole list, and gives the longest time between two frames meanwhile. */
-async function longestFrame(page: Page, count: number) {
+/** Turns the wheel through the whole list. */
+async function scrollThrough(page: Page, count: number) {
   await showRecords(page, count)
   const list = page.locator('.record-silder .list')
   await list.evaluate(list => list.scrollTo(0, 0))
   await list.hover()
-  const watch = await page.evaluateHandle(() => {
-    const watch = { longest: 0, isOver: false }
-    let last = performance.now()
-    requestAnimationFrame(function next() {
-      const now = performance.now()
-      watch.longest = Math.max(watch.longest, now - last)
-      last = now
-      if (!watch.isOver) requestAnimationFrame(next)
-    })
-    return watch
-  })
   const isAtEnd = () =>
     list.evaluate(
       ({ scrollTop, clientHeight, scrollHeight }) => scrollTop + clientHeight >= scrollHeight - 1,
     )
-  while (!(await isAtEnd())) await page.mouse.wheel(0, WHEEL_STEP)
-  return watch.evaluate(watch => {
-    watch.isOver = true
-    return watch.longest
+  return longestFrame(page, async () => {
+    while (!(await isAtEnd())) await page.mouse.wheel(0, WHEEL_STEP)
   })
 }
 
@@ -66,8 +54,8 @@ export const history: Figure = {
     const page = await app.window('main')
     await page.getByRole('button', { name: 'History', exact: true }).click()
     return {
-      ours: () => longestFrame(page, 1000),
-      bare: () => longestFrame(page, 10),
+      ours: () => scrollThrough(page, 1000),
+      bare: () => scrollThrough(page, 10),
       end: () => app.close(),
     }
   },

@@ -1,8 +1,9 @@
+import { explanation } from './explanation'
 import { measure } from './figure'
 import { history } from './history'
 import { bridge, start } from './shell'
 import { firstWord } from './translation'
 
-const figures = [start, bridge, firstWord, history]
+const figures = [start, bridge, firstWord, history, explanation]
 const wanted = process.env.BENCH
 for (const figure of figures) if (!wanted || figure.name.includes(wanted)) await measure(figure)

@@ -30,6 +30,7 @@ export default {
       collect: 'Bookmark',
       unCollect: 'Unbookmark',
       close: 'Close',
+      scrollToEnd: 'Show the end',
       more: 'More',
       clear: 'Clear',
       expandSideBar: 'Expand the side bar',

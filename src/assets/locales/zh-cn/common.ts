@@ -30,6 +30,7 @@ export default {
       collect: '收藏',
       unCollect: '取消收藏',
       close: '关闭',
+      scrollToEnd: '查看末尾',
       more: '更多',
       clear: '清除',
       expandSideBar: '展开侧栏',

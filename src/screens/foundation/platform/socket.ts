@@ -1,13 +1,21 @@
-import { decodeFrame, type PlatformFrame } from '@/common/platform-frame'
+import { decodeFrame, encodeFrame, type PlatformFrame } from '@/common/platform-frame'
 import { showNetworkError } from './network-error'
 
 const CONNECT_TIMEOUT = 5000
-const SILENCE_TIMEOUT = 8000
+const SILENCE_LIMIT = 8000
 
 export interface PlatformSocketOptions {
   /** A key of `aiPlatformConfig`'s addresses, without a query. */
   address: string
+  /** Requests go as binary frames; most services take plain text. */
+  framed?: boolean
+  /** Milliseconds that the service may take for each frame of its reply. */
+  silenceLimit?: number
+  /** Tells the user only of a connection that takes too long, not of one that is refused. */
+  refusedQuietly?: boolean
   onFrame: (frame: PlatformFrame) => void
+  /** A message came that is no frame; without this it is only logged. */
+  onUnreadable?: () => void
   /** No connection could be made for the waiting request, which is dropped; the user has been told. */
   onUnreachable: () => void
   /** The connection was lost before the reply was complete. `onSilence` follows in its time. */
@@ -36,7 +44,7 @@ export class PlatformSocket {
   /** Sends once the socket is open, which may be at once. A newer request replaces one that waits. */
   request(message: object, onSent?: () => void) {
     this.waiting = () => {
-      this.socket?.send(JSON.stringify(message))
+      this.socket?.send(this.options.framed ? encodeFrame(message) : JSON.stringify(message))
       this.awaitReply()
       onSent?.()
     }
@@ -51,7 +59,7 @@ export class PlatformSocket {
       // A connection that the network has lost may look open for minutes.
       this.close()
       this.options.onSilence()
-    }, SILENCE_TIMEOUT)
+    }, this.options.silenceLimit ?? SILENCE_LIMIT)
   }
 
   /** The reply is complete, or no longer wanted. */
@@ -66,7 +74,7 @@ export class PlatformSocket {
     this.forgetRequest()
     const socket = this.socket
     this.socket = undefined
-    socket?.close()
+    socket?.close(1000)
   }
 
   private connect() {
@@ -74,7 +82,7 @@ export class PlatformSocket {
     const socket = new WebSocket(`${this.options.address}?ts=${Date.now()}`)
     socket.binaryType = 'arraybuffer'
     this.socket = socket
-    this.connectTimer = setTimeout(() => this.giveUp(), CONNECT_TIMEOUT)
+    this.connectTimer = setTimeout(() => this.giveUp(true), CONNECT_TIMEOUT)
 
     // A socket that has been replaced or closed has nothing more to say.
     const whileHeld =
@@ -90,7 +98,7 @@ export class PlatformSocket {
     socket.onclose = whileHeld(() => {
       clearTimeout(this.connectTimer)
       this.socket = undefined
-      if (this.waiting) this.giveUp()
+      if (this.waiting) this.giveUp(!this.options.refusedQuietly)
       else if (this.silenceTimer !== undefined) this.options.onInterrupted()
     })
   }
@@ -101,11 +109,11 @@ export class PlatformSocket {
     send?.()
   }
 
-  private giveUp() {
+  private giveUp(isTold: boolean) {
     const someoneWaits = this.waiting !== undefined
     this.close()
     if (!someoneWaits) return
-    showNetworkError()
+    if (isTold) showNetworkError()
     this.options.onUnreachable()
   }
 
@@ -116,6 +124,7 @@ export class PlatformSocket {
       frame = decodeFrame(data)
     } catch (error) {
       console.warn('Unreadable platform reply dropped:', error)
+      this.options.onUnreadable?.()
       return
     }
     this.options.onFrame(frame)

@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 import { aiPlatformConfig } from '@/common/platform-config'
-import { encodeFrame, type ServiceEnvelope } from '@/common/platform-frame'
+import { decodeFrame, encodeFrame, type ServiceEnvelope } from '@/common/platform-frame'
 
 type Param = Record<string, unknown> & { source?: string[]; target?: string }
 export type SentRequest = ServiceEnvelope<Param>
@@ -27,8 +27,9 @@ class FakeSocket {
     this.onopen?.()
   }
 
-  send(text: string) {
-    this.sent.push(JSON.parse(text))
+  send(message: string | Uint8Array<ArrayBuffer>) {
+    const request = typeof message === 'string' ? JSON.parse(message) : decodeFrame(message).header
+    this.sent.push(request as unknown as SentRequest)
   }
 
   close() {
@@ -52,7 +53,7 @@ export function setReachable(reachable: boolean) {
 }
 
 /** What reached one service, and its side of the conversation. */
-export function service(key: 'textTrans' | 'langDetect' | 'tts') {
+export function service(key: 'textTrans' | 'langDetect' | 'tts' | 'aiAssist') {
   const own = () => sockets.filter(({ url }) => url.startsWith(`${aiPlatformConfig[key]}?ts=`))
   const requests = () => own().flatMap(socket => socket.sent)
   const last = () => requests().at(-1) as SentRequest
@@ -65,6 +66,11 @@ export function service(key: 'textTrans' | 'langDetect' | 'tts') {
       const frame = encodeFrame({ cid: last()?.cid, c: '000000', d: 'Success', ...header }, payload)
       own().at(-1)?.onmessage?.({ data: frame.buffer })
     },
+    /** Sends what is no frame. */
+    babble: () =>
+      own()
+        .at(-1)
+        ?.onmessage?.({ data: new ArrayBuffer(3) }),
     drop: () => own().at(-1)?.close(),
   }
 }

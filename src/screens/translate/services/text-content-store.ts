@@ -212,6 +212,13 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     return paramsOf({ text: srcText.value, target: languages.targetLang }, targetText.value)
   }
 
+  /** Shows another wording of the translation, which still belongs to the text that was translated. */
+  function replaceTranslation(wording: string) {
+    shown = { ...getRecordParams(), targetText: wording }
+    targetText.value = wording
+    return shown
+  }
+
   /** Keeps the engine from translating what is put in place until the returned function has run. */
   function holdRestoring() {
     restorers.value += 1
@@ -310,6 +317,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     restoreRecord,
     holdRestoring,
     getRecordParams,
+    replaceTranslation,
     stopTextTranslate: clearStatus,
     closeTextTransWs: translator.close,
     closeLangDetectWs: detection.close,

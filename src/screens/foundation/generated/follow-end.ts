@@ -1,0 +1,73 @@
+import { useEventListener } from '@vueuse/core'
+import { computed, nextTick, type Ref, ref, watch } from 'vue'
+
+/** Pixels below the visible part that still count as the end. */
+const NEAR = 5
+const SMOOTH_SCROLL = 500
+
+const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
+
+/**
+ * Keeps the end of a growing text in view, but only for a reader who is there. Everybody else gets a
+ * button that leads there, once for each text.
+ */
+export function useFollowEnd(
+  body: Readonly<Ref<HTMLElement | null>>,
+  text: () => string,
+  { fromStart = false } = {},
+) {
+  const isAway = ref(false)
+  const isDismissed = ref(false)
+  const showsButton = computed(() => isAway.value && !isDismissed.value)
+  let isFollowing = fromStart
+  /** The panel scrolls by itself, which says nothing about the reader. */
+  let isOwnScroll = false
+
+  function look() {
+    const { scrollHeight = 0, clientHeight = 0, scrollTop = 0 } = body.value ?? {}
+    const overflows = scrollHeight > clientHeight
+    isAway.value = overflows && scrollHeight - scrollTop - clientHeight > NEAR
+    return overflows
+  }
+
+  useEventListener(body, 'scroll', () => {
+    if (isOwnScroll) return
+    if (look()) isFollowing = !isAway.value
+  })
+
+  /** The text often grows several times between two frames. */
+  let isWaiting = false
+  watch(text, async () => {
+    if (isWaiting) return
+    isWaiting = true
+    await nextTick()
+    await nextFrame()
+    isWaiting = false
+    if (!isFollowing) return void look()
+    isOwnScroll = true
+    body.value?.scrollTo({ top: body.value.scrollHeight })
+    isAway.value = false
+    await nextFrame()
+    isOwnScroll = false
+  })
+
+  function scrollToEnd() {
+    isDismissed.value = true
+    isFollowing = true
+    isOwnScroll = true
+    body.value?.scrollTo({ top: body.value.scrollHeight, behavior: 'smooth' })
+    setTimeout(() => {
+      isOwnScroll = false
+    }, SMOOTH_SCROLL)
+  }
+
+  /** Another text begins. */
+  function restart() {
+    isDismissed.value = false
+    isAway.value = false
+    isFollowing = fromStart
+    body.value?.scrollTo({ top: 0 })
+  }
+
+  return { showsButton, look, scrollToEnd, restart }
+}

@@ -1,0 +1,73 @@
+import { buildEnv } from '@/common/build-env'
+import type { ServiceEnvelope } from '@/common/platform-frame'
+import { useUserStore } from '../../foundation/user-store'
+
+/** How often the explanation or the polish of a record may be made again. */
+export const AI_ASSIST_REGENERATE_LIMIT = 3
+/** The record has no generation left. */
+export const RECORD_LIMIT = '411001'
+export const LOGON_FAILED = '070007'
+
+/** "connecting" until the service is reached, "streaming" while text arrives. */
+export type AiAssistStatus = 'idle' | 'connecting' | 'streaming' | 'success' | 'error' | 'aborted'
+
+export type PolishStyle = 'academic' | 'formal' | 'concise' | 'colloquial'
+
+export interface AiAssistParam {
+  action: 'term' | 'polish'
+  recordId: string
+  sourceText: string
+  targetText: string
+  sourceLang: string
+  targetLang: string
+  style?: PolishStyle
+  /** Why the result before was not good enough. */
+  feedbackTags: string[]
+}
+
+export const genTraceId = () => crypto.randomUUID().replaceAll('-', '')
+
+/** The request of one run, with the login as it is now. */
+export function buildAIAssistEnvelope(
+  param: AiAssistParam,
+  ids: { cid: string; traceId: string },
+): ServiceEnvelope<AiAssistParam> {
+  const { session, userInfo, isEnterpriseAccount, enterpriseInfo } = useUserStore()
+  const enterpriseId = isEnterpriseAccount && enterpriseInfo?.enterpriseId
+  return {
+    type: 'init',
+    cid: ids.cid,
+    c: {
+      base: {
+        appid: buildEnv.AI_PLATFORM_APPID,
+        bizid: buildEnv.AI_PLATFORM_BIZID,
+        modelid: buildEnv.DESKTOP_AI_PLATFORM_MODELID,
+        accesskey: buildEnv.AI_PLATFORM_ACCESSKEY,
+        pver: '1.0',
+        uid: userInfo?.userid ?? '',
+        ...(enterpriseId && { enterpriseId }),
+        version: '1644',
+        df: 'web',
+        logooninfo: { session: session ?? '', traceid: ids.traceId },
+        endpoint: { platform: 'Web', sysid: 'default', sysver: 'default' },
+        nettype: '',
+        deviceid: 'default',
+      },
+      param,
+    },
+  }
+}
+
+/** The catalogue's names of the errors that the service tells by code. */
+const errors: Record<string, string> = {
+  '070004': 'tokenExpired',
+  [LOGON_FAILED]: 'logonFailed',
+  '001021': 'emptyText',
+  '001022': 'invalidParam',
+  '001024': 'sensitive',
+  [RECORD_LIMIT]: 'recordLimit',
+  '130005': 'serviceUnavailable',
+}
+
+export const POLISH_ERROR_I18N = errors
+export const TERM_ERROR_I18N = { ...errors, '001023': 'saveFailed' }

@@ -1,0 +1,21 @@
+import type { Page } from 'playwright-core'
+
+/** The longest time between two frames of a page while something happens in it, in milliseconds. */
+export async function longestFrame(page: Page, happen: () => Promise<unknown>) {
+  const watch = await page.evaluateHandle(() => {
+    const watch = { longest: 0, isOver: false }
+    let last = performance.now()
+    requestAnimationFrame(function next() {
+      const now = performance.now()
+      watch.longest = Math.max(watch.longest, now - last)
+      last = now
+      if (!watch.isOver) requestAnimationFrame(next)
+    })
+    return watch
+  })
+  await happen()
+  return watch.evaluate(watch => {
+    watch.isOver = true
+    return watch.longest
+  })
+}
