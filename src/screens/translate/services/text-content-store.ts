@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, nextTick, onScopeDispose, ref, watch } from 'vue'
-import type { TextTranRecord } from '@/shell/bridge/contract'
+import type { TextContentSnapshot, TextTranRecord } from '@/shell/bridge/contract'
 import type { TextRecordParams } from '../../foundation/api/records'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { showNetworkError } from '../../foundation/platform'
@@ -53,6 +53,10 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   /** The run follows such a change: it doesn't change them back. */
   let isLastTry = false
 
+  /** What is shown comes from the popup, and nothing has been done with it here since. */
+  let isMirror = false
+  let mirrored: Partial<TextContentSnapshot> = {}
+
   /** Stores the translation that runs, although another text may have taken the page since. */
   let saveRecord = records.holdRecord()
 
@@ -62,6 +66,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   // --- runs
 
   function askForRun() {
+    isMirror = false
     clearTimeout(debounceTimer)
     debounceTimer = setTimeout(run, DEBOUNCE)
   }
@@ -116,6 +121,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   }
 
   function clearStatus() {
+    isMirror = false
     clearTimeout(debounceTimer)
     endRequests()
     isOwnRetry = false
@@ -244,6 +250,30 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     void nextTick(release)
   }
 
+  /**
+   * Shows what the popup translates, in place of this engine's own work. False when the user has gone
+   * on here since the popup's text came: then its later words are of no interest.
+   */
+  function mirror(text: TextContentSnapshot) {
+    const { srcText: lastText = '', translateModel: lastModel } = mirrored
+    const isNew = text.srcText !== lastText
+    mirrored = text
+    if (text.translateModel !== lastModel) translateModel.value = text.translateModel
+    if (!isNew && !isMirror) return false
+    const release = holdRestoring()
+    if (text.srcText !== srcText.value) {
+      clearStatus()
+      records.startNewRecord()
+      shown = undefined
+    }
+    isMirror = true
+    srcText.value = text.srcText
+    targetText.value = text.targetText
+    isTranslating.value = text.isTranslating
+    void nextTick(release)
+    return isNew
+  }
+
   // --- what the user does
 
   function changeSrcText(text = '') {
@@ -316,6 +346,8 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     changeTransModel,
     restoreRecord,
     holdRestoring,
+    mirror,
+    isMirror: () => isMirror,
     getRecordParams,
     replaceTranslation,
     stopTextTranslate: clearStatus,

@@ -1,0 +1,218 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import type { DesktopBridge } from '../src/shell/bridge/contract'
+import { type App, type LaunchOptions, launch } from './app'
+import { signIn, store } from './page-stores'
+
+declare const desktopBridge: DesktopBridge
+
+let app: App
+let main: Page
+let popup: Page
+afterEach(() => app.close())
+
+const waitFor = <T>(check: () => T | Promise<T>) =>
+  vi.waitFor(check, { timeout: 15_000, interval: 50 })
+
+async function start(options: LaunchOptions = {}) {
+  app = await launch(options)
+  main = await app.window('main')
+  await input(main).waitFor()
+  await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ focused: true }))
+}
+
+async function openPopup() {
+  await main.evaluate(() => desktopBridge.textTranslate.show())
+  popup = await app.window('text-translate-window')
+  await waitFor(async () =>
+    expect(await stateOf('text-translate-window')).toMatchObject({ focused: true }),
+  )
+  await input(popup).waitFor()
+}
+
+const input = (page: Page) => page.getByRole('textbox', { name: 'Enter the text to be translated' })
+const translation = (page: Page) => page.locator('[aria-live=polite]')
+const stateOf = async (name: string) =>
+  (await app.shell.windows()).find(({ url }) => url.includes(`/${name}`))
+const requests = () => app.service.platform.requests('textTrans').map(({ envelope }) => envelope.t)
+const configFile = () => join(app.userData, 'text-translate-window-config.json')
+
+interface Content {
+  isTranslating: boolean
+}
+async function finish(page: Page) {
+  const content = await store<Content>(page, 'text-tran-text-content')
+  await waitFor(async () =>
+    expect(await content.evaluate(({ isTranslating }) => isTranslating)).toBe(false),
+  )
+}
+
+interface Records {
+  currentRecordId: string | null
+  recordList: { recordId: string; srcText: string; targetText: string }[]
+}
+const recordsOf = async (page: Page) =>
+  (await store<Records>(page, 'text-tran-record')).evaluate(({ currentRecordId, recordList }) => ({
+    current: recordList.find(({ recordId }) => recordId === currentRecordId)?.srcText,
+    texts: recordList.map(({ srcText }) => srcText),
+  }))
+
+describe('the text', () => {
+  it('loses no letter of quick typing, and is on the page with its translation and its one record', async () => {
+    await start()
+    await openPopup()
+    const text = 'The weather is very good today and we take a walk in the park.'
+    await input(popup).pressSequentially(text)
+    expect(await input(popup).inputValue()).toBe(text)
+    await translation(popup).getByText('公园').waitFor()
+    await finish(popup)
+    expect(await input(popup).inputValue()).toBe(text)
+
+    await popup.getByRole('button', { name: 'Close' }).click()
+    await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ focused: true }))
+    await waitFor(async () => expect((await recordsOf(main)).current).toBe(text))
+    expect(await input(main).inputValue()).toBe(text)
+    expect(await translation(main).innerText()).toBe(await translation(popup).textContent())
+    // The second request follows from the text's own language, which was the target.
+    expect(requests()).toEqual([text, text])
+    expect((await recordsOf(main)).texts).toEqual([text])
+
+    await input(main).press('End')
+    await input(main).pressSequentially(' Hello.')
+    await translation(main).getByText('你好').waitFor()
+    await finish(main)
+    expect((await recordsOf(main)).texts).toEqual([`${text} Hello.`])
+    expect(await input(popup).inputValue()).toBe(text)
+  })
+
+  it('takes the place of what the page was translating or about to translate', async () => {
+    await start()
+    app.service.platform.reply('textTrans', { frameDelay: 700 })
+    await input(main).fill('今天天气很好。我们去公园散步。晚上一起吃面条。')
+    await translation(main).getByText(/\w/).waitFor()
+    await openPopup()
+    await input(popup).fill('你好')
+    await translation(popup).getByText('Hello').waitFor()
+    await finish(popup)
+
+    await input(main).evaluate((area: HTMLTextAreaElement) => {
+      area.value = '再见'
+      area.dispatchEvent(new InputEvent('input'))
+    })
+    await input(popup).fill('谢谢')
+    await translation(popup).getByText(/thank/i).waitFor()
+    await finish(popup)
+    await waitFor(async () => expect((await recordsOf(main)).current).toBe('谢谢'))
+    expect(await input(main).inputValue()).toBe('谢谢')
+    expect(await translation(main).textContent()).toMatch(/thank/i)
+    expect(requests()).toEqual(['今天天气很好。我们去公园散步。晚上一起吃面条。', '你好', '谢谢'])
+    expect((await recordsOf(main)).texts).toEqual(['谢谢'])
+  })
+
+  it('is left alone by the words that still arrive for the popup once the user goes on in the page', async () => {
+    await start()
+    await openPopup()
+    app.service.platform.reply('textTrans', { frameDelay: 500 })
+    await input(popup).fill('今天天气很好。我们去公园散步。晚上一起吃面条。')
+    await translation(popup).getByText(/\w/).waitFor()
+    await popup.getByRole('button', { name: 'Close' }).click()
+    await input(main).fill('你好')
+    await finish(popup)
+    await translation(main).getByText('Hello').waitFor()
+    expect(await input(main).inputValue()).toBe('你好')
+    expect((await recordsOf(main)).texts.toSorted()).toHaveLength(2)
+  })
+})
+
+it('follows the login of the main window, whose dialog it also uses', async () => {
+  await start()
+  await openPopup()
+  const long = '一'.repeat(1200)
+  await input(popup).fill(long)
+  await popup.getByText('Word Limit Reached. Log in for more.').waitFor()
+  expect((await input(popup).inputValue()).length).toBe(1000)
+  await popup.getByRole('button', { name: 'Log in' }).click()
+  await main.getByRole('dialog').getByRole('tab', { name: 'Password' }).waitFor()
+  await waitFor(async () => {
+    expect(await stateOf('main.html')).toMatchObject({ focused: true })
+    expect(await stateOf('text-translate-window')).toMatchObject({ visible: false })
+  })
+
+  await signIn(app, main, '13800000001')
+  const user = await store<{ isLoggedIn: boolean; logout(): void }>(popup, 'userLogin')
+  await waitFor(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(true))
+  await input(popup).fill(long)
+  expect((await input(popup).inputValue()).length).toBe(1200)
+  await main.evaluate(() => location.reload())
+  await input(main).waitFor()
+  expect((await input(popup).inputValue()).length).toBe(1200)
+
+  await (await store<{ logout(): void }>(main, 'userLogin')).evaluate(user => user.logout())
+  await waitFor(async () => expect(await input(popup).inputValue()).toBe(''))
+  await popup.reload()
+  expect(await input(popup).inputValue()).toBe('')
+})
+
+describe.each(['win32', 'darwin'] as const)('the window on %s', system => {
+  const margin = system === 'darwin' ? 0 : 40
+
+  it('takes the place of the main window, and gives it back', async () => {
+    await start({ system })
+    await openPopup()
+    await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ minimized: true }))
+    const shown = await stateOf('text-translate-window')
+    expect(shown?.bounds).toMatchObject({ y: 36, width: 480 + margin, height: 152 + margin })
+
+    await app.shell.close('text-translate-window')
+    await waitFor(async () => {
+      expect(await stateOf('main.html')).toMatchObject({ minimized: false, focused: true })
+      expect(await stateOf('text-translate-window')).toMatchObject({ visible: false })
+    })
+
+    await main.evaluate(() => {
+      desktopBridge.textTranslate.show()
+      desktopBridge.textTranslate.show()
+    })
+    await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ minimized: true }))
+    await main.evaluate(() => desktopBridge.app.focusMainWindow())
+    await waitFor(async () =>
+      expect(await stateOf('text-translate-window')).toMatchObject({ visible: false }),
+    )
+    expect(await stateOf('main.html')).toMatchObject({ minimized: false })
+  })
+})
+
+it('remembers its place, but not one on a display that is gone', async () => {
+  await start()
+  await openPopup()
+  const before = (await stateOf('text-translate-window'))!.bounds
+  const toolbar = { x: 300, y: 42 }
+  await popup.mouse.move(toolbar.x, toolbar.y)
+  await popup.mouse.down()
+  await popup.mouse.move(toolbar.x - 100, toolbar.y + 50, { steps: 5 })
+  await popup.mouse.up()
+  await waitFor(() => expect(existsSync(configFile())).toBe(true))
+  await waitFor(async () => {
+    const { position } = JSON.parse(readFileSync(configFile(), 'utf8'))
+    const { x, y } = (await stateOf('text-translate-window'))!.bounds
+    expect(position).toEqual({ x, y })
+  })
+  const moved = (await stateOf('text-translate-window'))!.bounds
+  expect(moved.x).toBeLessThan(before.x)
+
+  await app.restart()
+  main = await app.window('main')
+  await openPopup()
+  expect((await stateOf('text-translate-window'))!.bounds).toMatchObject({ x: moved.x, y: moved.y })
+
+  writeFileSync(configFile(), JSON.stringify({ position: { x: 9000, y: 40 }, future: 1 }))
+  await app.restart()
+  main = await app.window('main')
+  await openPopup()
+  expect((await stateOf('text-translate-window'))!.bounds).toMatchObject({
+    x: before.x,
+    y: before.y,
+  })
+})
