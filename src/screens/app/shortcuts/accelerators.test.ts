@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from 'vitest'
+import { eventToAccelerator, formatForDisplay } from './accelerators'
+
+afterEach(() => vi.unstubAllGlobals())
+
+const press = (key: string, held = '') => ({
+  key,
+  ctrlKey: held.includes('C'),
+  metaKey: held.includes('M'),
+  altKey: held.includes('A'),
+  shiftKey: held.includes('S'),
+})
+
+it.each([
+  ['Alt', 'CA', undefined],
+  ['s', 'CA', 'Control+Alt+S'],
+  ['s', 'MA', 'Command+Alt+S'],
+  ['s', '', undefined],
+  ['5', '', undefined],
+  ['F5', '', 'F5'],
+  ['F5', 'S', 'Shift+F5'],
+  ['+', 'CS', 'Control+Shift+Plus'],
+  ['!', 'CS', 'Control+Shift+!'],
+  ['ArrowUp', 'C', 'Control+Up'],
+  ['Home', 'C', undefined],
+  ['Tab', 'S', 'Shift+Tab'],
+])('the key %s with %s held is the combination %s', (key, held, expected) =>
+  expect(eventToAccelerator(press(key, held))).toBe(expected),
+)
+
+it.each([
+  ['Win32', 'Control+Command+Plus', 'Ctrl+Win+Plus'],
+  ['Macintosh', 'Control+Command+S', '⌃⌘S'],
+  ['Macintosh', 'Shift+F5', '⇧F5'],
+  ['Macintosh', '', ''],
+])('on %s %s shows as %s', (userAgent, accelerator, shown) => {
+  vi.stubGlobal('navigator', { userAgent })
+  expect(formatForDisplay(accelerator)).toBe(shown)
+})

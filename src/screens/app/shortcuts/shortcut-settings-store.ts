@@ -1,0 +1,108 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import type { ShortcutAction, ShortcutRegistrationStatus, Shortcuts } from '@/shell/bridge/contract'
+import { desktopBridge } from '../../foundation/bridge'
+import { getDefaultShortcuts, SHORTCUT_ACTIONS } from './accelerators'
+
+/** A burst of changes is saved once. */
+const SAVE_DELAY = 300
+
+/** The global shortcuts and the dialog that sets them. The shell registers what was last saved. */
+export const useShortcutSettingsStore = defineStore('shortcut-settings', () => {
+  const shell = desktopBridge?.shortcut
+
+  const visible = ref(false)
+  const shortcuts = ref(getDefaultShortcuts())
+  const loaded = ref(false)
+  const registrationStatus = ref<Partial<ShortcutRegistrationStatus['status']>>({})
+  let loading: Promise<void> | undefined
+  let delay: ReturnType<typeof setTimeout> | undefined
+
+  /** Combinations that several actions share. */
+  const conflicts = computed(() => {
+    const users = new Map<string, ShortcutAction[]>()
+    for (const action of SHORTCUT_ACTIONS) {
+      const accelerator = shortcuts.value[action]
+      if (accelerator) users.set(accelerator, [...(users.get(accelerator) ?? []), action])
+    }
+    return [...users].filter(([, actions]) => actions.length > 1)
+  })
+
+  const takeStatus = ({ status }: ShortcutRegistrationStatus) => {
+    registrationStatus.value = status
+  }
+  shell?.onRegistrationResult(takeStatus)
+
+  function load() {
+    loading ??= read()
+    return loading
+  }
+
+  async function read() {
+    try {
+      const stored: Shortcuts | undefined = (await shell?.getConfig())?.shortcuts
+      shortcuts.value = { ...getDefaultShortcuts(), ...stored }
+    } catch (error) {
+      console.error('[shortcut] load config failed:', error)
+    }
+    loaded.value = true
+  }
+
+  async function save() {
+    clearTimeout(delay)
+    // Before that the defaults would replace what the user has set.
+    await load()
+    try {
+      const result = await shell?.saveConfig({ version: 1, shortcuts: { ...shortcuts.value } })
+      if (result && !result.ok) console.error('[shortcut] save config failed:', result.error)
+    } catch (error) {
+      console.error('[shortcut] save config failed:', error)
+    }
+  }
+
+  function setShortcut(action: ShortcutAction, accelerator: string) {
+    shortcuts.value[action] = accelerator
+    clearTimeout(delay)
+    delay = setTimeout(save, SAVE_DELAY)
+  }
+
+  /** The defaults are saved with the next change, or when the dialog closes. */
+  async function resetToDefault() {
+    try {
+      const result = await shell?.resetConfig()
+      if (result && !result.ok) console.error('[shortcut] reset config failed:', result.error)
+    } catch (error) {
+      console.error('[shortcut] reset config failed:', error)
+    }
+    shortcuts.value = getDefaultShortcuts()
+  }
+
+  async function open() {
+    visible.value = true
+    await load()
+    try {
+      const status = await shell?.getRegistrationStatus()
+      if (status) takeStatus(status)
+    } catch (error) {
+      console.error('[shortcut-dialog] getRegistrationStatus failed:', error)
+    }
+  }
+
+  async function close() {
+    await save()
+    visible.value = false
+  }
+
+  return {
+    visible,
+    shortcuts,
+    loaded,
+    registrationStatus,
+    conflicts,
+    load,
+    setShortcut,
+    resetToDefault,
+    open,
+    close,
+  }
+})

@@ -1,0 +1,186 @@
+/** The global shortcuts, the floating ball and the tray as their users meet them. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { DesktopBridge, ShortcutAction } from '../src/shell/bridge/contract'
+import { type App, launch } from './app'
+
+declare const desktopBridge: DesktopBridge
+
+let app: App
+afterEach(() => app?.close())
+
+const waitFor = <T>(check: () => T | Promise<T>) =>
+  vi.waitFor(check, { timeout: 15_000, interval: 50 })
+const stateOf = async (name: string) =>
+  (await app.shell.windows()).find(({ url }) => url.includes(`/${name}.html`))
+const path = (page: Page) => new URL(page.url()).hash.slice(1)
+
+async function openMain() {
+  const page = await app.window('main')
+  await page.getByRole('button', { name: 'Text', exact: true }).waitFor()
+  return page
+}
+
+async function openSettings() {
+  const page = await openMain()
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Shortcut Settings' }).click()
+  return page.getByRole('dialog', { name: 'Shortcut Settings' })
+}
+
+it('keeps the shortcuts that were recorded, and says which of two equal ones does not work', async () => {
+  app = await launch()
+  let dialog = await openSettings()
+  const keyboard = dialog.page().keyboard
+
+  await dialog.getByRole('button', { name: 'Open Client' }).click()
+  await keyboard.press('Control+Shift+K')
+  await dialog.getByText('Ctrl+Shift+K').waitFor()
+  await dialog.getByRole('button', { name: 'Open Simultaneous' }).click()
+  await keyboard.press('Control+Shift+K')
+  await dialog.getByText('Ctrl+Shift+K Open Simultaneous registration failed').waitFor()
+  await keyboard.press('Backspace')
+  await dialog.getByText('registration failed').waitFor({ state: 'hidden' })
+
+  await keyboard.press('Escape')
+  expect(await dialog.isVisible()).toBe(true)
+  await keyboard.press('Escape')
+  await dialog.waitFor({ state: 'hidden' })
+
+  for (const isRestarted of [false, true]) {
+    if (isRestarted) await app.restart()
+    const page = await openMain()
+    await page.evaluate(() => desktopBridge.window.minimize())
+    await waitFor(async () => expect(await stateOf('main')).toMatchObject({ minimized: true }))
+    await app.shell.press('Control+Shift+K')
+    await waitFor(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
+  }
+
+  dialog = await openSettings()
+  expect(await dialog.getByText('Press shortcut').count()).toBe(1)
+  await dialog.getByRole('button', { name: 'Restore defaults' }).click()
+  await dialog.getByText('Ctrl+Alt+S').waitFor()
+})
+
+const rows = (panel: Page) => panel.getByRole('menuitem').allTextContents()
+
+it('offers its actions beside the floating ball', async () => {
+  app = await launch({ floatingBall: true })
+  const main = await openMain()
+  const ball = await app.window('floating-ball')
+  const panel = await app.window('floating-ball-panel')
+  const place = async () => (await stateOf('floating-ball'))!.bounds
+  const isOpen = async () =>
+    (await panel.evaluate(() => document.hasFocus())) &&
+    (await stateOf('floating-ball-panel'))!.focused
+
+  const first = await place()
+  await ball.evaluate(() => {
+    const { dragStart, dragMove, dragEnd } = desktopBridge.floatingBall
+    dragStart()
+    dragMove({ dx: 300, dy: -100.4 })
+    dragEnd()
+  })
+  await waitFor(async () =>
+    expect(await place()).toMatchObject({ x: first.x + 8, y: first.y - 100 }),
+  )
+
+  await ball.getByRole('img').click()
+  await waitFor(async () => expect(await isOpen()).toBe(true))
+  expect(await rows(panel)).toEqual([
+    'Enter Text to Translate',
+    'Screenshot Translation',
+    'Immersive Translation',
+    'Tazu',
+    'Document Translation',
+    'Open Morvale Translate',
+    'Disable Floating Ball',
+  ])
+  await main.evaluate(() => desktopBridge.tray.setSimultaneousStatus('running'))
+  await panel.getByRole('menuitem', { name: 'Pause Translation' }).waitFor()
+  await main.evaluate(() => desktopBridge.tray.setSimultaneousStatus('paused'))
+  await panel.getByRole('menuitem', { name: 'Resume Translation' }).waitFor()
+  await main.evaluate(() => desktopBridge.tray.setEnterpriseAccount(true))
+  await waitFor(async () => expect(await rows(panel)).toHaveLength(5))
+  expect((await stateOf('floating-ball-panel'))!.bounds).toMatchObject({ width: 272, height: 210 })
+
+  await panel.getByRole('menuitem', { name: 'Document Translation' }).click()
+  await waitFor(() => expect(path(main)).toBe('/doc-translate'))
+  await panel.evaluate(() => {
+    desktopBridge.floatingBall.navigate('/ta-zu')
+    desktopBridge.floatingBall.invoke('format' as ShortcutAction)
+  })
+  await waitFor(() => expect(app.output).toContain('invalid action: format'))
+  expect(path(main)).toBe('/doc-translate')
+
+  await waitFor(() =>
+    expect(readFileSync(join(app.userData, 'floating-ball-config.json'), 'utf8')).toContain(
+      `"x": ${first.x + 8}`,
+    ),
+  )
+  const ends = [ball, panel].map(page => page.waitForEvent('close'))
+  await panel.evaluate(() => desktopBridge.floatingBall.setEnabled(false))
+  await Promise.all(ends)
+  await main.getByRole('button', { name: 'More' }).click()
+  await main.getByRole('menuitem', { name: 'Enable Floating Ball' }).click()
+  await app.window('floating-ball')
+  expect(await place()).toMatchObject({ x: first.x + 8, y: first.y - 100 })
+})
+
+it('offers the same in the menu bar of macOS', async () => {
+  app = await launch({ system: 'darwin' })
+  const main = await openMain()
+  const menu = async () => (await app.shell.trays())[0]!.items.map(({ label }) => label)
+  await main.evaluate(() => {
+    const shortcuts = { openClient: 'Control+Command+S' }
+    return desktopBridge.shortcut.saveConfig({ version: 1, shortcuts })
+  })
+
+  expect(await menu()).toEqual([
+    'Enter Text to Translate',
+    '',
+    'Screenshot Translation',
+    'Immersive Translation',
+    'Tazu',
+    'Document Translation',
+    '',
+    'Open Morvale Translate',
+    'Quit Morvale Translate',
+  ])
+  await main.evaluate(() => desktopBridge.tray.setSimultaneousStatus('running'))
+  await waitFor(async () =>
+    expect(await menu()).toEqual(
+      expect.arrayContaining(['Pause Translation', 'End Translation', 'Tazu']),
+    ),
+  )
+  const [tray] = await app.shell.trays()
+  expect(tray!.items.find(({ label }) => label.startsWith('Open'))).toMatchObject({
+    accelerator: 'Control+Command+S',
+  })
+  await main.evaluate(() => {
+    desktopBridge.tray.setEnterpriseAccount(true)
+    desktopBridge.lang.updateLang('zh-cn')
+  })
+  await waitFor(async () =>
+    expect(await menu()).toEqual([
+      '输入翻译文本',
+      '',
+      '截图翻译',
+      '文档翻译',
+      '',
+      '打开Morvale翻译',
+      '退出Morvale翻译',
+    ]),
+  )
+  expect((await app.shell.trays())[0]!.toolTip).toBe('Morvale翻译')
+
+  await main.evaluate(() => desktopBridge.window.close())
+  await waitFor(async () => expect(await stateOf('main')).toMatchObject({ visible: false }))
+  await app.shell.chooseInTray('文档翻译')
+  await waitFor(async () => expect(await stateOf('main')).toMatchObject({ visible: true }))
+  await waitFor(() => expect(path(main)).toBe('/doc-translate'))
+  await app.shell.chooseInTray('退出Morvale翻译')
+  expect(await app.exited).toBe(0)
+})
