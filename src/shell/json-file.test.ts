@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import fs, { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -58,8 +58,40 @@ it('reports a failed write, keeps the old record and writes again later', async 
   expect((await file.read()).size).toBe(7)
 })
 
-it('saves at the end of the process what is still on its way', () => {
-  void create().write({ size: 8, note: 'last' })
+it('ends the process with the last text, however far earlier writes have come', async () => {
+  for (let delay = 0; delay < 40; delay++) {
+    const file = create()
+    const older = file.write({ size: 1, note: 'older' })
+    const end = performance.now() + delay / 10
+    while (performance.now() < end) await new Promise(setImmediate)
+    const last = file.write({ size: 8, note: 'last' })
+    finishJsonFiles()
+    expect(JSON.parse(content()).size).toBe(8)
+    await older
+    expect(JSON.parse(content()).size).toBe(8)
+    await last
+  }
+})
+
+it('deletes at the end of the process what was to be deleted', async () => {
+  const file = create()
+  await file.write({ size: 8, note: '' })
+  const steps = [file.write({ size: 9, note: '' }), file.remove()]
+  expect(await file.read()).toEqual({ size: 1, note: '' })
   finishJsonFiles()
-  expect(JSON.parse(content()).size).toBe(8)
+  expect(readdirSync(folder)).not.toContain('settings.json')
+  await Promise.all(steps)
+  expect(readdirSync(folder)).toEqual([])
+})
+
+it('waits a moment for another program that holds the file', async () => {
+  const file = create()
+  const rename = vi.spyOn(fs, 'renameSync')
+  for (let attempt = 0; attempt < 2; attempt++) {
+    rename.mockImplementationOnce(() => {
+      throw Object.assign(new Error('held'), { code: 'EPERM' })
+    })
+  }
+  await file.write({ size: 3, note: '' })
+  expect(JSON.parse(content()).size).toBe(3)
 })

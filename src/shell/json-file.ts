@@ -1,9 +1,13 @@
-import { readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { open, readFile, rename, rm } from 'node:fs/promises'
+import fs from 'node:fs'
+import { open, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { app } from 'electron'
 
 type Stored = Record<string, unknown>
+
+/** On Windows a virus scanner may hold a file that has just been written. */
+const PAUSES = [20, 50, 100, 200, 400]
 
 const files = new Set<JsonFile<unknown>>()
 
@@ -13,8 +17,10 @@ const files = new Set<JsonFile<unknown>>()
  */
 export class JsonFile<T> {
   #writes: Promise<void> = Promise.resolve()
-  /** The text that is on its way to the disk; readers see it already. */
-  #unsaved: string | undefined
+  /** What is on its way to the disk, where no text is the end of the file; readers see it already. */
+  #pending: { text?: string } | undefined
+  /** The process ends: what is still under way must not follow the last text. */
+  #finished = false
 
   /**
    * `parse` makes the record of what the file holds, which may be anything: it gets an empty object
@@ -28,13 +34,14 @@ export class JsonFile<T> {
   }
 
   async read() {
-    return this.#parse(this.#unsaved ?? (await readFile(this.#path, 'utf8').catch(() => '')))
+    if (this.#pending) return this.#parse(this.#pending.text)
+    return this.#parse(await readFile(this.#path, 'utf8').catch(() => ''))
   }
 
   readSync() {
-    if (this.#unsaved !== undefined) return this.#parse(this.#unsaved)
+    if (this.#pending) return this.#parse(this.#pending.text)
     try {
-      return this.#parse(readFileSync(this.#path, 'utf8'))
+      return this.#parse(fs.readFileSync(this.#path, 'utf8'))
     } catch {
       return this.#parse('')
     }
@@ -42,42 +49,76 @@ export class JsonFile<T> {
 
   /** Rejects when the file could not be written; it then holds what it held before. */
   write(record: T) {
-    const text = JSON.stringify(record, null, 2)
-    this.#unsaved = text
-    return this.#enqueue(async () => {
-      try {
-        await replace(this.#path, text)
-      } finally {
-        if (this.#unsaved === text) this.#unsaved = undefined
-      }
-    })
+    return this.#become({ text: JSON.stringify(record, null, 2) })
   }
 
   /** Rejects when an existing file could not be deleted. */
   remove() {
-    this.#unsaved = undefined
-    return this.#enqueue(() => rm(this.#path, { force: true }))
+    return this.#become({})
   }
 
   /** For the end of the process, which doesn't wait for writes. */
   finish() {
-    if (this.#unsaved === undefined) return
+    this.#finished = true
+    if (!this.#pending) return
+    const { text } = this.#pending
+    if (text === undefined) return fs.rmSync(this.#path, { force: true })
     const temporary = `${this.#path}.last`
-    writeFileSync(temporary, this.#unsaved)
-    renameSync(temporary, this.#path)
+    fs.writeFileSync(temporary, text)
+    for (const pause of PAUSES) {
+      if (tryRename(temporary, this.#path)) return
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pause)
+    }
+    fs.renameSync(temporary, this.#path)
   }
 
   get #path() {
     return join(app.getPath('userData'), this.name)
   }
 
-  #enqueue(step: () => Promise<void>) {
-    const done = this.#writes.then(step)
+  #become(next: { text?: string }) {
+    this.#pending = next
+    const done = this.#writes.then(async () => {
+      try {
+        if (this.#finished) return
+        if (next.text === undefined) await rm(this.#path, { force: true })
+        else await this.#replace(next.text)
+      } finally {
+        if (this.#pending === next) this.#pending = undefined
+      }
+    })
     this.#writes = done.catch(() => {})
     return done
   }
 
-  #parse(text: string) {
+  async #replace(text: string) {
+    const temporary = `${this.#path}.tmp`
+    try {
+      const file = await open(temporary, 'w')
+      try {
+        await file.writeFile(text)
+        await file.sync()
+      } finally {
+        await file.close()
+      }
+      await this.#takeOver(temporary)
+    } catch (error) {
+      await rm(temporary, { force: true }).catch(() => {})
+      throw error
+    }
+  }
+
+  /** At once, so that the end of the process comes before or after it. */
+  async #takeOver(temporary: string) {
+    for (const pause of PAUSES) {
+      if (this.#finished) return rm(temporary, { force: true })
+      if (tryRename(temporary, this.#path)) return
+      await setTimeout(pause)
+    }
+    if (!this.#finished) fs.renameSync(temporary, this.#path)
+  }
+
+  #parse(text = '') {
     let stored: unknown
     try {
       stored = JSON.parse(text)
@@ -89,19 +130,13 @@ export class JsonFile<T> {
   }
 }
 
-async function replace(path: string, text: string) {
-  const temporary = `${path}.tmp`
+/** Whether it went well; another program may hold the file at the moment. */
+function tryRename(from: string, to: string) {
   try {
-    const file = await open(temporary, 'w')
-    try {
-      await file.writeFile(text)
-      await file.sync()
-    } finally {
-      await file.close()
-    }
-    await rename(temporary, path)
+    fs.renameSync(from, to)
+    return true
   } catch (error) {
-    await rm(temporary, { force: true }).catch(() => {})
+    if (['EACCES', 'EBUSY', 'EPERM'].includes((error as NodeJS.ErrnoException).code!)) return false
     throw error
   }
 }
