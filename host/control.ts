@@ -4,7 +4,7 @@ import { answers } from './dialog'
 import { pressShortcut } from './global-shortcut'
 import { powerMonitor } from './power-monitor'
 import { openRelay } from './relay'
-import { browser } from './runtime'
+import { browser, runningBrowser } from './runtime'
 import { setSystemDark } from './system-preferences'
 import { opened, underTest } from './test-record'
 import { openTrays } from './tray'
@@ -15,6 +15,10 @@ const commands = {
   endpoint: async () => openRelay((await browser).connection),
   quit: () => app.quit(),
   end: () => app.exit(),
+  kill() {
+    runningBrowser()?.process.kill('SIGKILL')
+    process.kill(process.pid, 'SIGKILL')
+  },
   activate: () => void app.emit('activate', {}, windows.size > 0),
   opened: () => opened,
   async crash(url: string) {

@@ -332,6 +332,18 @@ export class HostWebContents extends emitterOf('webContents') {
     this.#session?.post('Page.reload')
   }
 
+  async executeJavaScript(code: string): Promise<unknown> {
+    await this.#opened
+    if (!this.#session) throw new Error('Script failed to execute: the page has gone')
+    const { result, exceptionDetails } = await this.#session.send('Runtime.evaluate', {
+      expression: code,
+      awaitPromise: true,
+      returnByValue: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description)
+    return result.value
+  }
+
   downloadURL(url: string) {
     this.emit('download', url)
   }
@@ -344,7 +356,13 @@ export class HostWebContents extends emitterOf('webContents') {
   }
 
   forcefullyCrashRenderer() {
-    this.#session?.post('Page.crash')
+    const crash = () => this.#session?.post('Page.crash')
+    // A process that is only just starting doesn't hear it.
+    const repeat = setInterval(crash, 200)
+    for (const end of ['render-process-gone', 'destroyed']) {
+      this.once(end, () => clearInterval(repeat))
+    }
+    crash()
   }
 
   getURL() {

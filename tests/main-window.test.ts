@@ -69,6 +69,17 @@ describe('closing', () => {
     expect(await app.exited).toBe(0)
   })
 
+  it('asks where the user sees it, also when a minimised window is closed', async () => {
+    const page = await open()
+    await startTask(page)
+    await page.getByTitle(/最小化|Minimi[sz]e/).click()
+    const isMinimized = async () => (await app.shell.windows())[0]!.minimized
+    await expect.poll(isMinimized).toBe(true)
+    await app.shell.close('main')
+    await page.getByRole('button', { name: 'Confirm Close' }).waitFor()
+    await expect.poll(isMinimized).toBe(false)
+  })
+
   it('does not wait for ever for a task that hangs', async () => {
     const page = await open()
     await startTask(page, { hangs: true })

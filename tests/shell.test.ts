@@ -120,6 +120,40 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
   })
 })
 
+it('closes a page that no longer answers', async () => {
+  const page = await startWithLiveTask('win32')
+  await page.evaluate(() => {
+    setTimeout(() => {
+      while (seen);
+    })
+  })
+  await app.shell.close('gallery')
+  expect(await app.exited).toBe(0)
+})
+
+it('loads a crashed page again, but not one that crashes at once', async () => {
+  await start()
+  const starts = () => service.control.requests('/business/v1/langName').length
+  const before = starts()
+  await app.shell.crash('main')
+  await waitFor(() => expect(starts()).toBe(before + 1))
+  await app.shell.crash('main')
+  await waitFor(() => expect(app.output).toContain('crashed again'))
+  await app.shell.close('main')
+  await expectEnd()
+  expect(starts()).toBe(before + 1)
+})
+
+it('keeps what pages have stored when everything ends at once', async () => {
+  const page = await start()
+  await page.evaluate(() => localStorage.setItem('note', 'kept'))
+  await new Promise(resolve => setTimeout(resolve, 2500))
+  await app.shell.kill()
+  await app.restart()
+  const next = await app.window('main')
+  expect(await next.evaluate(() => localStorage.getItem('note'))).toBe('kept')
+})
+
 async function expectClosed(system: string) {
   if (system === 'darwin') {
     await waitFor(async () => expect(await state()).toMatchObject({ visible: false }))

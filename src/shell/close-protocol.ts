@@ -5,11 +5,14 @@
 import { app, type BrowserWindow, type Event } from 'electron'
 import type { ActiveTaskCloseIntent } from './bridge/contract'
 import { serve } from './bridge/serve'
+import { reloadCrashedPage } from './crashed-page'
 import { isMac } from './system'
 import { bringForward, mainWindow, sendTo } from './windows'
 
 /** How long a page that is still starting may take before a close goes ahead without it. */
 const PAGE_START_LIMIT = 5000
+/** How long a page may take to give any sign of life; its user may take as long as they like. */
+const LIFE_SIGN_LIMIT = 10_000
 
 type PageState = 'starting' | 'listening' | 'crashed'
 
@@ -18,7 +21,7 @@ let isCloseAllowed = false
 /** What waits for the page's answer. */
 let pending: ActiveTaskCloseIntent | undefined
 let page: PageState = 'starting'
-let startLimit: NodeJS.Timeout | undefined
+let patience: NodeJS.Timeout | undefined
 
 /** Once open, every close and quit goes through; nothing shuts it again. */
 export const isAppQuitAllowed = () => isQuitAllowed
@@ -69,6 +72,7 @@ export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
   window.webContents.on('render-process-gone', () => {
     page = 'crashed'
     if (pending) allow()
+    else reloadCrashedPage(window.webContents)
   })
   window.on('close', event => {
     if (page === 'crashed' && !isMac) allowAppQuit()
@@ -94,13 +98,27 @@ function ask(intent: ActiveTaskCloseIntent) {
 
 /** A page that starts is asked as soon as it listens; one that never does must not hold the window. */
 function waitForPage() {
-  clearTimeout(startLimit)
-  if (!pending || page === 'listening') return
-  startLimit = setTimeout(allow, PAGE_START_LIMIT)
+  clearTimeout(patience)
+  if (!pending) return
+  if (page === 'listening') return waitForLife()
+  patience = setTimeout(allow, PAGE_START_LIMIT)
+}
+
+/** A page that hangs can't be asked, nor can its window close while its process goes on. */
+function waitForLife() {
+  const contents = mainWindow()?.webContents
+  if (!contents) return
+  const limit = setTimeout(() => {
+    console.error('[main] The page hangs and is ended')
+    contents.forcefullyCrashRenderer()
+  }, LIFE_SIGN_LIMIT)
+  patience = limit
+  const stopWaiting = () => clearTimeout(limit)
+  contents.executeJavaScript('0').then(stopWaiting, stopWaiting)
 }
 
 function cancel() {
-  clearTimeout(startLimit)
+  clearTimeout(patience)
   pending = undefined
   isCloseAllowed = false
 }

@@ -20,6 +20,8 @@ app.on('before-quit', guardQuit)
 
 registerPageScheme()
 guardNavigation()
+// Without it the login and the newest records reach the disk only after many seconds.
+app.commandLine.appendSwitch('enable-aggressive-domstorage-flushing')
 if (isWindows) app.commandLine.appendSwitch('enable-transparent-visuals')
 
 if (app.requestSingleInstanceLock()) start()

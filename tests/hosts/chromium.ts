@@ -57,6 +57,7 @@ export async function startInChromium(options: StartOptions): Promise<Process> {
   const shell: Shell = {
     quit: () => ask('quit'),
     end: () => ask('end'),
+    kill: () => ask<void>('kill').catch(() => {}),
     activate: () => ask('activate'),
     opened: () => ask('opened'),
     windows: () => ask('windows'),

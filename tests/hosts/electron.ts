@@ -36,6 +36,7 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
     shell: {
       quit: () => application.evaluate(({ app }) => app.quit()),
       end: () => application.evaluate(({ app }) => app.exit()),
+      kill: async () => void child.kill('SIGKILL'),
       activate: () => application.evaluate(({ app }) => void app.emit('activate', {}, true)),
       opened: () =>
         application.evaluate(

@@ -21,6 +21,8 @@ export interface Shell {
   quit(): Promise<void>
   /** Ends the application without asking its pages. */
   end(): Promise<void>
+  /** Everything ends at once, as when the power fails. */
+  kill(): Promise<void>
   /** A click on the application's icon in the dock. */
   activate(): Promise<void>
   /** Web addresses and files that were handed to other programs. */

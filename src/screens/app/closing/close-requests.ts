@@ -12,8 +12,10 @@ export const useCloseRequests = defineStore('close-requests', () => {
     const features = useFeatures()
     await features.load()
     const tasks = features.liveTasks()
-    if (tasks.some(task => task.state() === 'active')) state.value = 'confirming'
-    else await stopAndAllow()
+    if (!tasks.some(task => task.state() === 'active')) return stopAndAllow()
+    state.value = 'confirming'
+    // A minimised window can be closed from the task bar, where nobody would see the question.
+    desktopBridge?.app.focusMainWindow()
   }
 
   async function stopAndAllow() {
