@@ -22,7 +22,7 @@ interface Account {
 }
 
 /** Signs in, with the enterprise account where there is one. */
-export async function signIn(app: App, page: Page, phone: string) {
+export async function signIn(app: Pick<App, 'service'>, page: Page, phone: string) {
   const user = await store<Account>(page, 'userLogin')
   const msgid = await user.evaluate(
     (user, phone) =>

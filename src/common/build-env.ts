@@ -66,7 +66,7 @@ const defaults = {
   UPDATE_ALLOWED_DOMAINS: 'localhost',
   /** Publisher that must have signed an installer, as its certificate says: on macOS "Name (TEAM)". */
   UPDATE_PUBLISHER: 'Local publisher',
-  MOBILE_DOWNLOAD_URL: `https://${LOCAL_SERVICE}/web/mobile`,
+  MOBILE_DOWNLOAD_URL: `https://${LOCAL_SERVICE}/web/mobile?channel=3`,
   /** Public filing numbers of the generative models, and the name of the one behind instant answers. */
   EMBERA_FILING_NUMBER: 'LOCAL-0001',
   TAZU_MODEL_NAME: 'Local',

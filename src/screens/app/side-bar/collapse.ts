@@ -1,10 +1,12 @@
 import { ref } from 'vue'
+import { isDesktopApp } from '../../foundation/bridge'
 
 /** The bar folds when its edge is dragged further than this many pixels. */
 const THRESHOLD = 30
 
 export function useCollapse() {
-  const isCollapsed = ref(false)
+  // In a plain browser the pages bring a navigation of their own.
+  const isCollapsed = ref(!isDesktopApp)
 
   function startDrag({ currentTarget, pointerId, clientX: start }: PointerEvent) {
     // Keeps the handle's cursor wherever the pointer goes.
