@@ -8,6 +8,7 @@ const titles: Record<string, [chinese: string, english: string]> = {
   'legal-notice': ['法律声明', 'Legal notice'],
   'account-agreement': ['账号使用协议', 'Account use agreement'],
   'account-privacy': ['账号隐私政策', 'Account privacy policy'],
+  download: ['下载中心', 'Download center'],
   mobile: ['移动端下载', 'Mobile application'],
   headset: ['耳机产品页', 'Headset'],
   'user-center': ['用户中心', 'User centre'],

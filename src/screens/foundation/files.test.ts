@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest'
-import { handleImageDownload } from './files'
+import { handleDocFileDownload, handleImageDownload } from './files'
+
+vi.mock('./toast', () => ({ toast: { warning: vi.fn() } }))
 
 afterEach(() => {
   vi.useRealTimers()
@@ -24,4 +26,10 @@ it.each([
   })
   await handleImageDownload('https://localhost/pictures/photo.png?key=1')
   expect(saved).toEqual([name])
+})
+
+it('downloads nothing from an empty address, which would lead to the page itself', async () => {
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  await handleDocFileDownload('')
+  expect(click).not.toHaveBeenCalled()
 })

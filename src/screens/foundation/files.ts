@@ -1,7 +1,14 @@
 import { desktopBridge, isDesktopApp } from './bridge'
+import { useI18nMessageGlobal } from './locales'
+import { toast } from './toast'
 
 /** Starts a download of the address, or opens it in a new tab of a plain browser. */
 export async function handleDocFileDownload(url: string, filename?: string) {
+  // A link without an address leads to the page itself.
+  if (!url) {
+    toast.warning(useI18nMessageGlobal().globalLocaleMsg('common.emptyContent'))
+    return
+  }
   const link = document.createElement('a')
   link.href = url
   if (!isDesktopApp) link.target = '_blank'

@@ -66,3 +66,10 @@ test('an icon button passes clicks only while it is enabled, however it began', 
   await wrapper.trigger('click')
   expect(onClick).toHaveBeenCalledOnce()
 })
+
+test('a split label ends in its last word, whatever the name before holds', () => {
+  const options = [{ label: 'Vessla A4 0172', value: 'a' }]
+  const label = select({ options, modelValue: 'a', labelSplit: true }).get('.box .label')
+  expect(label.get('.second').text()).toBe('0172')
+  expect(label.text()).toContain('Vessla A4')
+})
