@@ -6,6 +6,8 @@ import type { Answer, Opening, ServiceRequest } from './http'
 export interface Steer {
   /** Milliseconds before anything else happens. */
   delay?: number
+  /** Milliseconds between the work and its answer. */
+  late?: number
   /** Answers with this reply code in place of the service's own work. */
   code?: string
   desc?: string

@@ -190,6 +190,17 @@ it('keeps the chosen enterprise account while the membership can not be asked', 
   await expect.poll(() => state(page)).toMatchObject({ accountType: 'ADMIN' })
 })
 
+it('finds the enterprise later when it can not be asked at the sign-in', async () => {
+  const page = await start()
+  world.control.next(echo, { drop: 'before' }, 2)
+  await signInByCode(page, ADMIN)
+  const role = () => page.evaluate(() => foundation.user.enterpriseInfo?.role)
+  expect(await role()).toBeUndefined()
+  await backOnline(page)
+  await backOnline(page)
+  await expect.poll(role).toBe('ADMIN')
+})
+
 const ask = (page: Page, times = 1) =>
   page.evaluate(
     async ([url, times]) => {

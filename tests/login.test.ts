@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type App, launch } from './app'
 import { signIn, startTask } from './page-stores'
 
@@ -172,6 +172,11 @@ describe('what goes wrong is told', () => {
     await page.getByRole('tab', { name: 'Password' }).click()
     await field('Cellphone number').fill(PERSONAL)
     await field('Enter your password').fill('welcome-2025')
+    const places = async () =>
+      Promise.all(
+        [dialog(), page.getByRole('tab', { name: 'Password' })].map(one => one.boundingBox()),
+      )
+    const before = await places()
     for (const [steer, message] of [
       [{ code: '220204' }, 'Incorrect Account or Password'],
       [{ code: '910000', desc: 'The service is being moved' }, 'The service is being moved'],
@@ -180,10 +185,23 @@ describe('what goes wrong is told', () => {
       app.service.next(BY_PASSWORD, steer)
       await button('Log in').click()
       await page.getByText(message).waitFor()
+      expect(await places()).toEqual(before)
     }
     await button('Log in').click()
     await button(PERSONAL).waitFor()
   })
+})
+
+it('logs in with a code that reaches the phone before its request is answered', async () => {
+  const phone = '13900000077'
+  await openDialog()
+  await field('Cellphone number').fill(phone)
+  app.service.next('/account/login/phone/sendMsgCode', { late: 3000 })
+  await button('Send').click()
+  const code = await vi.waitFor(() => app.service.accounts.code(phone), { timeout: 15_000 })
+  await field('Verification code').fill(code)
+  await button('Log in').click()
+  await button(phone).waitFor()
 })
 
 it('lets a code be sent again after a minute, and at once in a new dialog', async () => {
@@ -216,13 +234,37 @@ it('leaves passwords and registrations to the website', async () => {
   }
 })
 
-it('does not ask a user to log in whose login is still being restored', async () => {
-  await signIn(app, page, MEMBER)
-  app.service.next('/account/userinfo/query/baseInfo', { delay: 1000 })
-  await page.reload()
-  await button('Termbase').click()
-  await button(MEMBER).waitFor()
-  await expect.poll(path).toBe('/terminology-database')
+describe('a login that takes the service long to check', () => {
+  const CHECK = '/account/userinfo/query/baseInfo'
+
+  async function restart(delay: number) {
+    await signIn(app, page, MEMBER)
+    app.service.next(CHECK, { delay })
+    const checks = app.service.requests(CHECK).length
+    await page.clock.install()
+    await page.reload()
+    await expect.poll(() => app.service.requests(CHECK).length).toBe(checks + 1)
+    // Longer than the window waits before it opens without the login.
+    await page.clock.fastForward(5000)
+    await button('Log in/Register').waitFor()
+  }
+
+  it('is waited for by what needs it', async () => {
+    await restart(3000)
+    await button('Termbase').click()
+    await button(MEMBER).waitFor()
+    await expect.poll(path).toBe('/terminology-database')
+    expect(await dialog().count()).toBe(0)
+  })
+
+  it('closes the login dialog without a question', async () => {
+    await restart(8000)
+    await button('Log in/Register').click()
+    await dialog().waitFor()
+    await button(MEMBER).waitFor()
+    await dialog().waitFor({ state: 'hidden' })
+    expect(await accountType()).toBe('MEMBER')
+  })
 })
 
 describe('the account menu', () => {
@@ -239,6 +281,9 @@ describe('the account menu', () => {
     await stopped
     await button('Log in/Register').waitFor()
     await expect.poll(path).toBe('/text-translate')
+
+    await signIn(app, page, PERSONAL)
+    expect(await button(PERSONAL).getAttribute('aria-expanded')).toBe('false')
   })
 
   it('switches between the accounts with a fresh page that is still signed in', async () => {

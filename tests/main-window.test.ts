@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
-import { signIn, startTask } from './page-stores'
+import { signIn, startTask, store } from './page-stores'
 
 let app: App
 afterEach(() => app?.close())
@@ -51,16 +51,38 @@ describe('the pages', () => {
   })
 })
 
+it('ends live work with the session that expires', async () => {
+  const page = await open()
+  await signIn(app, page, '13800000001')
+  await startTask(page)
+  app.service.accounts.expire('13800000001')
+  const stopped = page.waitForEvent('console', message =>
+    message.text().startsWith('stopped: fatalError'),
+  )
+  const user = await store<{ fetchEnterpriseInfoReal(): Promise<unknown> }>(page, 'userLogin')
+  await user.evaluate(user => user.fetchEnterpriseInfoReal())
+  await stopped
+})
+
+it('keeps the buttons of the window in reach under a dialog, which stays', async () => {
+  const page = await open()
+  await page.getByRole('button', { name: 'Log in/Register' }).click()
+  await page.getByRole('dialog').waitFor()
+  await page.getByTitle('Maximize').click()
+  await page.getByTitle('Restore').waitFor()
+  expect(await page.getByRole('dialog').isVisible()).toBe(true)
+})
+
 describe('closing', () => {
   it('asks first while a task is live, and stops it only when the user agrees', async () => {
     const page = await open()
     await startTask(page)
 
-    await page.getByTitle('关闭').click()
+    await page.getByTitle('Close').click()
     await page.getByRole('button', { name: 'Cancel', exact: true }).click()
     await page.getByRole('dialog').waitFor({ state: 'hidden' })
 
-    await page.getByTitle('关闭').click()
+    await page.getByTitle('Close').click()
     const stopped = page.waitForEvent('console', message =>
       message.text().startsWith('stopped: appExit'),
     )

@@ -2,6 +2,7 @@ import { watch } from 'vue'
 import { bindCollectorUser, unbindCollectorUser } from '../foundation/analytics'
 import { desktopBridge } from '../foundation/bridge'
 import { useUserStore } from '../foundation/user-store'
+import { stopLiveTasks } from './features'
 import { refusedToEnterprises } from './guard'
 import { HOME, router } from './routes'
 
@@ -12,8 +13,13 @@ export function followAccount() {
   watch(
     () => user.isLoggedIn,
     () => {
-      if (user.isLoggedIn && user.userInfo) bindCollectorUser(user.userInfo.userid, user.userInfo)
-      else unbindCollectorUser()
+      if (user.isLoggedIn && user.userInfo) {
+        bindCollectorUser(user.userInfo.userid, user.userInfo)
+        return
+      }
+      unbindCollectorUser()
+      // Whoever signs out has ended the live work before; an expired session has not.
+      void stopLiveTasks('fatalError')
     },
     { immediate: true },
   )

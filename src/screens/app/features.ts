@@ -1,15 +1,18 @@
 import { defineStore } from 'pinia'
 import { type Component, computed, effectScope, markRaw, shallowReactive } from 'vue'
 
-/** Why a live task ends; "user": another one starts in its place. */
-export type TaskEnd = 'appExit' | 'logout' | 'user'
+/**
+ * Why a live task ends. "user": another one starts in its place. "fatalError": the login has gone
+ * without anybody signing out, as an expired session does; a task that needs no login may go on.
+ */
+export type TaskEnd = 'appExit' | 'logout' | 'user' | 'fatalError'
 
 /** Work that goes on while the user looks elsewhere, such as an interpretation. */
 export interface LiveTask {
   id: string
   /** "stopping": it ends by itself, there is nothing left to ask the user. */
   state: () => 'idle' | 'active' | 'stopping'
-  /** Settles when nothing of the task is left; rejects with what went wrong. */
+  /** Settles when the task has done what the reason asks of it; rejects with what went wrong. */
   stop: (reason: TaskEnd) => Promise<unknown>
 }
 

@@ -6,7 +6,7 @@ import { HOME, whiteList } from './routes'
 
 type UserStore = Pick<
   ReturnType<typeof useUserStore>,
-  'isInitialized' | 'isLoggedIn' | 'isEnterpriseAccount' | 'initState'
+  'isInitialized' | 'isLoggedIn' | 'isEnterpriseAccount' | 'initState' | 'whenRestored'
 >
 
 /** Pages that enterprise accounts may not use, and what tells them so. */
@@ -26,6 +26,8 @@ export async function handleGuard(
   if (!(to.meta.requiresAuth ?? to.meta.nav?.needLogin)) return true
   try {
     if (!user.isInitialized) await user.initState()
+    const isOpenToAll = whiteList.includes(to.path) && !(to.path in refusedToEnterprises)
+    if (!isOpenToAll) await user.whenRestored()
     const refusal = refusalOf(to.path, user)
     if (!refusal) return true
     toast.warning(globalLocaleMsg(refusal))

@@ -11,7 +11,9 @@ const PATH = '/simultaneous-interpretation'
 
 /** Starts an interpretation from anywhere, after the login when nobody is signed in. */
 export async function handleQuickSimultaneousRequest() {
-  if (await isSignedIn()) return startQuickSimultaneous()
+  // Just after the start the interpretation isn't there yet to be told.
+  const [signedIn] = await Promise.all([isSignedIn(), useFeatures().load()])
+  if (signedIn) return startQuickSimultaneous()
   desktopBridge?.app.focusMainWindow()
   useAuthDialog().open({ onLoginSuccess: startQuickSimultaneous })
 }

@@ -1,8 +1,8 @@
 import { useUserStore } from '../foundation/user-store'
 
-/** Whether somebody is signed in; waits for a login that is still being restored. */
+/** Whether somebody is signed in; waits for a stored login that is still being checked. */
 export async function isSignedIn() {
   const user = useUserStore()
-  if (!user.isInitialized) await user.initState()
+  await user.whenRestored()
   return user.isLoggedIn
 }

@@ -23,6 +23,7 @@ export function useAccountChange() {
 
   async function switchAccount() {
     await endLiveWork()
+    if (!user.isLoggedIn) return
     user.switchAccountType()
     setTimeout(() => location.reload(), RELOAD_DELAY)
   }

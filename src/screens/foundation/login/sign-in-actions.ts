@@ -96,6 +96,8 @@ export function createSignInActions(outcomes: Outcomes) {
   return {
     error,
     loading: readonly(loading),
+    isAskingForCode: readonly(isAskingForCode),
+    isSigningIn: readonly(isSigningIn),
 
     getLoginVerifyCode: sendCode(api.getLoginCode),
     getFindPassVerifyCode: sendCode(api.getFindpassCode),
