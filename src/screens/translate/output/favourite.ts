@@ -14,26 +14,25 @@ export function useFavourite() {
   const user = useUserStore()
   const authDialog = useAuthDialog()
 
-  /** Shows the star while its request is on the way. */
-  const isTempCollect = ref(false)
-  const isCollected = computed(() => records.isCurrentFavor || isTempCollect.value)
+  /** The text whose star is on its way to the service; another one may be shown by then. */
+  const tempCollect = ref<string>()
+  const isCollected = computed(
+    () => records.isCurrentFavor || tempCollect.value === content.getRecordParams().srcText,
+  )
 
   async function favourCurrent() {
-    isTempCollect.value = true
+    const params = content.getRecordParams()
+    tempCollect.value = params.srcText
     try {
-      await records.favorRecord(records.currentRecordId, content.getRecordParams())
+      await records.favorRecord(records.currentRecordId, params)
     } finally {
-      isTempCollect.value = false
+      tempCollect.value = undefined
     }
   }
 
   function openLoginDialog() {
     toast.closeAll()
-    const index = records.recordList.findIndex(
-      ({ recordId }) => recordId === records.currentRecordId,
-    )
-    authDialog.open({ onLoginSuccess: () => void (index < 0 && favourCurrent()) })
-    if (index >= 0) records.saveLoginFavorRecordIndex(index)
+    authDialog.open({ onLoginSuccess: () => void favourCurrent() })
   }
 
   const { run: handleCollect } = debouncedAction(async () => {

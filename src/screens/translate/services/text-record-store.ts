@@ -46,6 +46,8 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   /** Uploads of signed-out records that this window has made. */
   const syncCount = ref(0)
 
+  const isLocal = (recordId?: string | null) =>
+    readLocalRecords().some(record => record.recordId === recordId)
   const findRecord = (recordId?: string | null) =>
     recordList.value.find(record => record.recordId === recordId)
   const currentRecord = computed(() => findRecord(currentRecordId.value))
@@ -117,9 +119,9 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   /** The id that the service knows a record by; nothing when it can't be uploaded, which the user is told. */
   async function cloudIdOf(recordId: string) {
-    const isLocal = readLocalRecords().some(record => record.recordId === recordId)
-    if (isLocal) await inTurn(uploadRecords)
-    return uploaded.get(recordId) ?? (isLocal ? undefined : recordId)
+    const wasLocal = isLocal(recordId)
+    if (wasLocal) await inTurn(uploadRecords)
+    return uploaded.get(recordId) ?? (wasLocal ? undefined : recordId)
   }
 
   /** The records stay what they are and go on under the service's ids. */
@@ -279,10 +281,18 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   /** A record that does not exist yet is made from the parameters first. */
   async function favorRecord(recordId: string | null, params?: TextRecordParams) {
-    const isMissing = params && !findRecord(recordId)
+    const isMissing = params && !findRecord(recordId) && !isLocal(recordId)
     const id = isMissing ? await provideRecord(params) : recordId
     if (!id) return
-    tellStar(await stars.favour(id), 'common.collectSuccess')
+    let reply = await stars.favour(id)
+    if (reply?.code === RECORD_GONE && params) {
+      // Deleted on another device, or left with the user's other account: the text gets a new record.
+      forgetRecord(uploaded.get(id) ?? id)
+      const renewed = await provideRecord(params)
+      if (!renewed) return
+      reply = await stars.favour(renewed)
+    }
+    tellStar(reply, 'common.collectSuccess')
     await refreshRecordList()
   }
 
@@ -308,6 +318,8 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   }
 
   watch(() => user.isLoggedIn, initRecords)
+  // Each of the user's accounts has records of its own.
+  watch(() => user.accountType, refreshRecordList)
   watch(
     () => authDialog.visible,
     visible => {
