@@ -1,12 +1,19 @@
 // @vitest-environment happy-dom
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useUserStore } from '../../foundation/user-store'
 import { installFakePlatform, service, setReachable } from './fake-platform'
 import { useLangSelectionStore } from './lang-selection-store'
 import { useTextTranTTSStore } from './text-speech-store'
 
 const errors = vi.hoisted(() => vi.fn())
 vi.mock('../../foundation/toast', () => ({ toast: { error: errors, success: vi.fn() } }))
+
+const settings = vi.hoisted(() => ({ load: vi.fn(), save: vi.fn() }))
+vi.mock('../../foundation/api/records', () => ({
+  fetchUserTransConfig: settings.load,
+  updateUserTransConfig: settings.save,
+}))
 
 const speech = service('tts')
 const wait = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
@@ -106,4 +113,26 @@ it('stops when a language changes, and drops what still arrives', async () => {
   await wait(0)
   speech.reply({ t: 'tts', d: 'success', l: true }, seconds(1))
   expect([store.isTTSProcessing, pieces.length]).toEqual([false, 0])
+})
+
+it('keeps a voice option that was chosen before the stored ones came, and the stored ones too', async () => {
+  const store = useTextTranTTSStore()
+  useUserStore().$patch({ userInfo: { userid: 'me' }, session: 'session', isLoggedIn: true })
+  const data = [
+    { key: 'sex', value: 'male' },
+    { key: 'speed', value: '0.8' },
+  ]
+  settings.load.mockImplementation(async () => {
+    await new Promise(resolve => setTimeout(resolve, 2000))
+    return { code: '000000', data }
+  })
+  settings.save.mockResolvedValue({ code: '000000' })
+  void store.initVoiceOptions()
+  void store.changeActiveOptions('speed', '1.2')
+  await wait(2000)
+  expect(store.activeVoiceOptions).toMatchObject({ sex: 'male', speed: '1.2' })
+  expect(settings.save.mock.lastCall?.[0].settings.slice(0, 2)).toEqual([
+    { key: 'sex', value: 'male' },
+    { key: 'speed', value: '1.2' },
+  ])
 })

@@ -8,6 +8,7 @@ import {
   useSpeech,
   type Voice,
 } from '../../foundation/platform'
+import { holdLogin } from '../../foundation/same-login'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { useLangConfigStore } from './lang-config-store'
@@ -60,14 +61,27 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
     })
   }
 
-  async function initVoiceOptions() {
+  /** Counts the loads and choices, to tell which came later. */
+  let count = 0
+  const chosen: Partial<Record<VoiceOption, number>> = {}
+  let loading: Promise<void> | undefined
+
+  function initVoiceOptions() {
+    loading = loadVoiceOptions()
+    return loading
+  }
+
+  async function loadVoiceOptions() {
     if (!user.isLoggedIn) return
+    const isSameLogin = holdLogin()
+    const begun = ++count
     try {
       const { code, desc, data } = await fetchUserTransConfig({ settingKeys: optionKeys })
-      if (!user.isLoggedIn) return
+      if (!isSameLogin()) return
       if (code === SUCCESS) {
         for (const { key, value } of data ?? []) {
-          if (isVoiceOption(key) && value) activeVoiceOptions.value[key] = value
+          if (!isVoiceOption(key) || !value || (chosen[key] ?? 0) > begun) continue
+          activeVoiceOptions.value[key] = value
         }
       } else if (desc) toast.error(desc)
       else showNetworkError()
@@ -78,13 +92,19 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
 
   async function changeActiveOptions(key: VoiceOption, value: string) {
     activeVoiceOptions.value[key] = value
+    chosen[key] = ++count
     if (!user.isLoggedIn) return
+    const isSameLogin = holdLogin()
+    // All options are saved together, so the stored ones must be known.
+    await loading
+    if (!isSameLogin()) return
     try {
       const settings = optionKeys.map(option => ({
         key: option,
         value: activeVoiceOptions.value[option],
       }))
       const { code } = await updateUserTransConfig({ settings })
+      chosen[key] = ++count
       if (code !== SUCCESS) showNetworkError()
     } catch (error) {
       showRequestFailure(error)
