@@ -10,9 +10,11 @@ export interface Figure {
     end?: () => Promise<unknown>
   }>
   rounds: number
+  /** What stands for all rounds of a side; `typical` unless the figure says otherwise. */
+  summary?: (times: number[]) => number
 }
 
-export async function measure({ name, aim, prepare, rounds }: Figure) {
+export async function measure({ name, aim, prepare, rounds, summary = typical }: Figure) {
   const { ours, bare, end } = await prepare()
   const times = { ours: [] as number[], bare: [] as number[] }
   for (let round = 0; round < rounds; round++) {
@@ -20,10 +22,16 @@ export async function measure({ name, aim, prepare, rounds }: Figure) {
     times.ours.push(await ours())
   }
   await end?.()
-  const ratio = typical(times.ours) / typical(times.bare)
+  const [ourTime, bareTime] = [summary(times.ours), summary(times.bare)]
+  const ratio = ourTime / bareTime
   const limit = typeof aim === 'number' ? `at most ${aim}` : aim
-  const sides = `${typical(times.ours).toFixed(1)} ms against ${typical(times.bare).toFixed(1)} ms`
+  const sides = `${ourTime.toFixed(1)} ms against ${bareTime.toFixed(1)} ms`
   console.log(`${name}: ${ratio.toFixed(2)} (aim: ${limit}; ${sides})`)
+}
+
+export function median(values: number[]) {
+  const sorted = values.toSorted((a, b) => a - b)
+  return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN
 }
 
 /** The mean without the fastest and the slowest tenth. */

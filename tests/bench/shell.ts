@@ -27,7 +27,7 @@ async function firstFrame(page: string, options: LaunchOptions) {
 
 export const start: Figure = {
   name: "start to the main window's first frame, against a blank window",
-  aim: 1.5,
+  aim: 1.25,
   rounds: 7,
   async prepare() {
     const service = await startService({ port: 0 })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { platformPaths } from '../../service/platform/steering'
 import { startService } from '../../service/server'
 import { launch } from '../app'
-import type { Figure } from './figure'
+import { type Figure, median } from './figure'
 import { blank } from './shell'
 
 const TEXT = '今天天气很好。'
@@ -64,7 +64,9 @@ const translateBare = (page: Page, asked: { address: string; request: string }) 
 export const firstWord: Figure = {
   name: "a translation's first frame from the service to the screen, against a page that only shows it",
   aim: 1.3,
-  rounds: 41,
+  // A frame of the screen takes as long as all that is measured here; many rounds make up for it.
+  rounds: 151,
+  summary: median,
   async prepare() {
     const service = await startService({ port: 0 })
     const [app, bare] = [await launch({ service }), await launch({ ...blank, service })]
