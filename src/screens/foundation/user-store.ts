@@ -278,7 +278,7 @@ export const useUserStore = defineStore('userLogin', () => {
     isInitialized,
     isRestoring: readonly(isRestoring),
     isRestored: readonly(isRestored),
-    hasExpired: readonly(hasExpired),
+    hasExpired,
     loading,
     error,
     accountType: readonly(accountType),

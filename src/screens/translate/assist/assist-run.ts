@@ -115,7 +115,7 @@ export function useAssistRun({ messages, onText, onFinished, onRefused }: Assist
     errorMessage.value = description
     onRefused()
     toast.error(messageOf(code))
-    if (code === LOGON_FAILED) void user.logout()
+    if (code === LOGON_FAILED) user.expire()
   }
 
   const messageOf = (code: string) =>

@@ -17,8 +17,8 @@ export function bindUserStoreToTranslateWindow(shell: Shell) {
   const user = useUserStore()
   watch(
     () => {
-      const { isInitialized, isLoggedIn: isLogin, userInfo, session } = user
-      return isInitialized && { isLogin, userInfo, session }
+      const { isInitialized, isLoggedIn: isLogin, hasExpired, userInfo, session } = user
+      return isInitialized && { isLogin, hasExpired, userInfo, session }
     },
     login => {
       if (login) shell.updateUser(JSON.parse(JSON.stringify(login)))

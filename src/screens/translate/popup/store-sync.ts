@@ -48,6 +48,12 @@ export function setupStoreSync() {
         set isLogin(isLogin) {
           user.isLoggedIn = isLogin
         },
+        get hasExpired() {
+          return user.hasExpired
+        },
+        set hasExpired(hasExpired) {
+          user.hasExpired = hasExpired
+        },
         get userInfo() {
           return user.userInfo
         },

@@ -49,6 +49,8 @@ export interface UserInfo {
 
 export interface UserSnapshot {
   isLogin: boolean
+  /** The last login ended by itself: what was being written stays. */
+  hasExpired: boolean
   userInfo: UserInfo | null
   session: string | null
 }
