@@ -1,7 +1,6 @@
-import { cbc } from '@noble/ciphers/aes.js'
 import { requiredEnv } from '@/common/build-env'
 import type { ApiReply } from '../request'
-import { fromBase64, toBase64, toBytes, toText } from '../request/encoding'
+import { openText, sealText } from '../request/envelope'
 import { contentMd5, signatureHeaders } from '../request/signature'
 import { type TransferConstructor, TransferError, transferText } from '../request/transfer'
 import { AccountServiceError, AccountTransportError } from './errors'
@@ -49,11 +48,6 @@ function requireSettings() {
   return settings
 }
 
-const envelopeCipher = ({ B }: SdkSettings) => {
-  const key = toBytes(B.slice(0, 16))
-  return cbc(key, key)
-}
-
 function seal(param: object, sdk: Required<SdkSettings>) {
   const envelope = {
     base: {
@@ -66,16 +60,7 @@ function seal(param: object, sdk: Required<SdkSettings>) {
     },
     param,
   }
-  return toBase64(envelopeCipher(sdk).encrypt(toBytes(JSON.stringify(envelope))))
-}
-
-/** Errors come enciphered or in the clear. */
-function open(text: string, sdk: SdkSettings) {
-  try {
-    return toText(envelopeCipher(sdk).decrypt(fromBase64(text))) || text
-  } catch {
-    return text
-  }
+  return sealText(JSON.stringify(envelope), sdk.B)
 }
 
 /** One enciphered and signed call; its parameters are those of the moment of the call. */
@@ -115,7 +100,7 @@ async function exchange<Data>(
   const { status, text } = await transfer.catch(failure => {
     throw transportError(failure)
   })
-  const reply = parseReply<Data>(open(text, sdk), status)
+  const reply = parseReply<Data>(openText(text, sdk.B), status)
   Log(`${path}: ${reply.code}`)
   if (reply.code !== SUCCESS) throw new AccountServiceError(reply, status)
   return reply

@@ -15,6 +15,9 @@ export interface SignedRequest {
   query: string
   contentMd5: string
   contentType: string
+  /** Two more lines that some services sign. */
+  signedHeaders?: string
+  canonicalizedHeaders?: string
 }
 
 export const contentMd5 = (body: string) => toBase64(md5(toBytes(body)))
@@ -33,8 +36,8 @@ export function signatureHeaders(request: SignedRequest, key: AccessKey): Record
     request.contentType,
     date,
     nonce,
-    '',
-    '',
+    request.signedHeaders ?? '',
+    request.canonicalizedHeaders ?? '',
   ].join('\n')
   const signature = toBase64(hmac(sha1, toBytes(key.accessKeySecret), toBytes(stringToSign)))
   return {

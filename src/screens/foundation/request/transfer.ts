@@ -4,7 +4,7 @@ export interface TransferOptions {
   method: string
   url: string
   headers: Record<string, string>
-  body?: string | FormData
+  body?: string | FormData | Blob
   /** Milliseconds for the whole transfer. */
   timeout: number
   signal?: AbortSignal
@@ -34,10 +34,16 @@ export class TransferError extends Error {
 export const isCanceled = (error: unknown) =>
   error instanceof TransferError && error.reason === 'canceled'
 
+export interface Transferred {
+  status: number
+  text: string
+  transfer: XMLHttpRequest
+}
+
 /** Sends one HTTP request; completes with the reply's text when its status tells success. */
 export function transferText(options: TransferOptions) {
   const { signal, onUploadProgress, Transfer = XMLHttpRequest } = options
-  return new Promise<{ status: number; text: string }>((resolve, reject) => {
+  return new Promise<Transferred>((resolve, reject) => {
     const canceled = () => reject(new TransferError('canceled', 'canceled'))
     if (signal?.aborted) return canceled()
 
@@ -59,7 +65,7 @@ export function transferText(options: TransferOptions) {
     }
     transfer.onload = event => {
       const { status, responseText: text } = transfer
-      if ((status >= 200 && status < 300) || status === 304) resolve({ status, text })
+      if ((status >= 200 && status < 300) || status === 304) resolve({ status, text, transfer })
       else fail('status', `Request failed with status code ${status}`)(event)
     }
     transfer.onerror = fail('network', 'Network Error')

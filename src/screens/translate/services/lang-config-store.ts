@@ -1,3 +1,4 @@
+import '../../foundation/gateway'
 import { defineStore } from 'pinia'
 import { shallowReactive, shallowRef, watch } from 'vue'
 import { SUCCESS } from '@/common/platform-frame'
