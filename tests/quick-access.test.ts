@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { DesktopBridge, ShortcutAction } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
+import { signIn } from './page-stores'
 
 declare const desktopBridge: DesktopBridge
 
@@ -127,6 +128,34 @@ it('offers its actions beside the floating ball', async () => {
   await main.getByRole('menuitem', { name: 'Enable Floating Ball' }).click()
   await app.window('floating-ball')
   expect(await place()).toMatchObject({ x: first.x + 8, y: first.y - 100 })
+})
+
+it('starts, pauses and ends an interpretation from the panel and by shortcuts', async () => {
+  app = await launch({ floatingBall: true })
+  const main = await openMain()
+  const ball = await app.window('floating-ball')
+  const panel = await app.window('floating-ball-panel')
+  await signIn(app, main, '13800000001')
+  await main.evaluate(() => {
+    const shortcuts = { pauseSi: 'Control+Alt+X', stopSi: 'Control+Alt+C' }
+    return desktopBridge.shortcut.saveConfig({ version: 1, shortcuts })
+  })
+
+  await ball.getByRole('img').click()
+  await panel.getByRole('menuitem', { name: 'Immersive Translation' }).click()
+  const expectStatus = (expected: string) =>
+    waitFor(async () => {
+      const state = await panel.evaluate(() => desktopBridge.floatingBall.getMenuState())
+      expect(state.simultaneousStatus).toBe(expected)
+    })
+  await expectStatus('running')
+  await ball.getByRole('img').click()
+  await panel.getByRole('menuitem', { name: 'Pause Translation Ctrl+Alt+X' }).click()
+  await expectStatus('paused')
+  await app.shell.press('Control+Alt+X')
+  await expectStatus('running')
+  await app.shell.press('Control+Alt+C')
+  await expectStatus('idle')
 })
 
 it('offers the same in the menu bar of macOS', async () => {

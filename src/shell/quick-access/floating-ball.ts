@@ -52,9 +52,8 @@ export const floatingBall: QuickAccess = {
     language = toAppLanguage(app.getSystemLocale())
     config = file.readSync()
     serveFloatingBall()
-    if (!config.enabled) return
-    openBall(config.position, savePosition)
-    preparePanel(panel())
+    // The main window comes first.
+    mainWindow()?.once('ready-to-show', openWindows)
   },
   setLanguage(value) {
     if (value === language) return
@@ -72,6 +71,12 @@ export const floatingBall: QuickAccess = {
     updatePanel(panel())
   },
   destroy: closeWindows,
+}
+
+function openWindows() {
+  if (!config.enabled) return
+  openBall(config.position, savePosition)
+  preparePanel(panel())
 }
 
 function serveFloatingBall() {

@@ -73,7 +73,8 @@ export function hidePanel() {
   if (!window?.isVisible()) return
   window.setOpacity(0)
   window.setIgnoreMouseEvents(true)
-  window.blur()
+  // Otherwise the system would take the focus from whatever the chosen entry has opened.
+  if (window.isFocused()) window.blur()
 }
 
 export function closePanel() {
