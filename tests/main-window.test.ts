@@ -94,7 +94,7 @@ describe('closing', () => {
   it('asks where the user sees it, also when a minimised window is closed', async () => {
     const page = await open()
     await startTask(page)
-    await page.getByTitle(/最小化|Minimi[sz]e/).click()
+    await page.getByTitle('Minimize').click()
     const isMinimized = async () => (await app.shell.windows())[0]!.minimized
     await expect.poll(isMinimized).toBe(true)
     await app.shell.close('main')

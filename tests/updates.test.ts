@@ -114,7 +114,7 @@ it('leaves no way round a forced update but to minimise the window', async () =>
   }
   expect(existsSync(installer)).toBe(false)
 
-  await page.getByTitle('最小化').click()
+  await page.getByTitle('Minimize').click()
   await expect.poll(async () => (await app.shell.windows())[0]?.minimized).toBe(true)
 })
 
