@@ -88,7 +88,11 @@ const listen = () =>
     recorder.onStatusChange(note)
     recorder.onError(note)
     recorder.onRecordIdAssigned(note)
-    recorder.onParagraphsUpdate(paragraphs => Object.assign(heard, { paragraphs }))
+    recorder.onParagraphsUpdate(({ from, source, target }) => {
+      const { paragraphs } = heard
+      paragraphs.source.splice(from, Infinity, ...source)
+      paragraphs.target.splice(from, Infinity, ...target)
+    })
     Object.assign(window, { heard })
   })
 

@@ -191,11 +191,18 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
 
   recorder?.onStatusChange(({ status }) => followRecorder(status))
   recorder?.onError(noteFailure)
-  recorder?.onParagraphsUpdate(({ source, target }) => {
-    sourceParagraphs.value = source
-    targetParagraphs.value = target
+  recorder?.onParagraphsUpdate(({ from, source, target }) => {
+    sourceParagraphs.value = [...sourceParagraphs.value.slice(0, from), ...source]
+    targetParagraphs.value = [...targetParagraphs.value.slice(0, from), ...target]
     time.noteVoiceActivity()
   })
+  recorder?.getParagraphs().then(
+    ({ source, target }) => {
+      sourceParagraphs.value = source
+      targetParagraphs.value = target
+    },
+    error => console.error('[si] The words so far are unknown:', error),
+  )
   recorder?.onRecordIdAssigned(assigned => {
     recordId.value = assigned.recordId
     isKept = true

@@ -60,6 +60,7 @@ import type {
   AudioDevices,
   AudioRecordType,
   ParagraphSnapshot,
+  ParagraphsUpdate,
   RecorderError,
   RecorderParams,
   RecorderResult,
@@ -253,8 +254,9 @@ export const contract = {
     pause: send(),
     resume: send(),
     stop: request<() => void>(),
-    /** For a page that begins while a recording goes on. */
+    /** For a page that begins while a recording goes on, as is the next. */
     getStatus: request<() => RecorderStatus>(),
+    getParagraphs: request<() => ParagraphSnapshot>(),
     updateParams: send<[params: RecorderParams]>(),
     switchAudioSource: send<[source: { recordType: AudioRecordType; inputDevice?: string }]>(),
     switchLanguage: send<[languages: { sourceLang: string; targetLang: string }]>(),
@@ -267,7 +269,7 @@ export const contract = {
     installDriver: request<() => RecorderResult>(),
     onStatusChange: event<{ status: RecorderStatus }>(),
     onError: event<RecorderError>(),
-    onParagraphsUpdate: event<ParagraphSnapshot>(),
+    onParagraphsUpdate: event<ParagraphsUpdate>(),
     onRecordIdAssigned: event<RecordIdAssignedEvent>(),
     onCaptionReceived: event<SiCaption>(),
     onVolume: event<{ inDb: number; outDb: number; recordType: AudioRecordType }>(),

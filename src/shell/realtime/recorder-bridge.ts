@@ -2,12 +2,14 @@
 import { powerMonitor } from 'electron'
 import { serve } from '../bridge/serve'
 import { broadcast } from '../windows'
+import { ParagraphFeed } from './paragraph-feed'
 import { getRecorderService } from './recorder-service'
 
 const noDevices = () => ({ code: -1, deviceList: [] })
 
 export function registerRecorderIpc() {
   const recorder = getRecorderService()
+  const paragraphs = new ParagraphFeed()
   const devices = () => recorder.getDeviceManager()
 
   powerMonitor.on('suspend', () => {
@@ -18,9 +20,13 @@ export function registerRecorderIpc() {
   })
 
   recorder.initialize({
-    onStatusChange: status => broadcast('recorder.onStatusChange', { status }),
+    onStatusChange(status) {
+      if (status === 'idle') paragraphs.reset()
+      broadcast('recorder.onStatusChange', { status })
+    },
     onError: error => broadcast('recorder.onError', error),
-    onParagraphsUpdate: snapshot => broadcast('recorder.onParagraphsUpdate', snapshot),
+    onParagraphsUpdate: snapshot =>
+      broadcast('recorder.onParagraphsUpdate', paragraphs.changeTo(snapshot)),
     onRecordIdAssigned: recordId => broadcast('recorder.onRecordIdAssigned', { recordId }),
   })
 
@@ -30,6 +36,7 @@ export function registerRecorderIpc() {
     resume: () => void recorder.resumeRecording(),
     stop: () => recorder.stopRecording(),
     getStatus: () => recorder.getStatus(),
+    getParagraphs: () => paragraphs.present,
     updateParams: params => recorder.updateParams(params),
     switchAudioSource: ({ recordType, inputDevice }) =>
       void recorder.switchAudioSource(recordType, inputDevice),

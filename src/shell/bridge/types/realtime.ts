@@ -107,6 +107,11 @@ export interface ParagraphSnapshot {
   target: Paragraph[]
 }
 
+/** Both lists from one place on; what stands before it is as it was. */
+export interface ParagraphsUpdate extends ParagraphSnapshot {
+  from: number
+}
+
 export interface RecordIdAssignedEvent {
   recordId: string
 }
