@@ -1,5 +1,5 @@
 /** The global shortcuts, the floating ball and the tray as their users meet them. */
-import { readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, expect, it, vi } from 'vitest'
@@ -60,9 +60,32 @@ it('keeps the shortcuts that were recorded, and says which of two equal ones doe
   }
 
   dialog = await openSettings()
-  expect(await dialog.getByText('Press shortcut').count()).toBe(1)
+  await dialog.getByText('Press shortcut').waitFor()
   await dialog.getByRole('button', { name: 'Restore defaults' }).click()
   await dialog.getByText('Ctrl+Alt+S').waitFor()
+})
+
+it('registers shortcuts that it can not keep, and says so', async () => {
+  app = await launch({ system: 'darwin' })
+  const page = await openMain()
+  mkdirSync(join(app.userData, 'shortcut-config.json'))
+  const answers = await page.evaluate(async () => {
+    const { saveConfig, resetConfig, getRegistrationStatus } = desktopBridge.shortcut
+    const shortcuts = { openClient: 'F2', pauseSi: 'F2', stopSi: 'Control+Nothing' }
+    const saved = await saveConfig({ version: 1, shortcuts })
+    return [saved.ok, (await resetConfig()).ok, (await getRegistrationStatus()).status]
+  })
+  expect(answers).toEqual([
+    false,
+    false,
+    {
+      openClient: 'ok',
+      openSi: 'unset',
+      pauseSi: 'failed',
+      stopSi: 'failed',
+      screenshotTranslate: 'unset',
+    },
+  ])
 })
 
 const rows = (panel: Page) => panel.getByRole('menuitem').allTextContents()

@@ -4,6 +4,7 @@ import { serve } from './bridge/serve'
 import { isAppQuitAllowed } from './close-protocol'
 import { JsonFile } from './json-file'
 import { loadPage, pagePreferences } from './pages'
+import { toPoint } from './point'
 import { isMac, isWindows } from './system'
 import { relayTranslation } from './text-translate-relay'
 import { bringForward, mainWindow, minimize, sendTo } from './windows'
@@ -31,11 +32,6 @@ const configFile = new JsonFile<TextTranslateWindowConfig>(
     position: toPoint(position),
   }),
 )
-
-function toPoint(value: unknown): Point | null {
-  const { x, y } = (value ?? {}) as Partial<Point>
-  return Number.isFinite(x) && Number.isFinite(y) ? { x: x!, y: y! } : null
-}
 
 let translateWin: BrowserWindow | undefined
 /** Shown, or about to be as soon as its page is there. */

@@ -4,6 +4,7 @@ import { toAppLanguage } from '@/common/app-language'
 import type { AppLanguage, SimultaneousStatus } from '../bridge/contract'
 import { serve } from '../bridge/serve'
 import { JsonFile } from '../json-file'
+import { toPoint } from '../point'
 import { bringForward, broadcast, mainWindow, sendTo } from '../windows'
 import type { QuickAccess } from '.'
 import { invokeAction } from './actions'
@@ -31,11 +32,11 @@ const file = new JsonFile<FloatingBallConfig>(
   ({ version, enabled, position }) => ({
     version: typeof version === 'number' ? version : 1,
     enabled: typeof enabled === 'boolean' ? enabled : true,
-    position: hasNumbers(position, 'x', 'y') ? { x: position.x, y: position.y } : null,
+    position: toPoint(position),
   }),
 )
 
-/** What the panel's page draws: the rows of a menu follow from the account and the interpretation. */
+/** The sizes of the menu that the panel's page draws. */
 const PANEL_WIDTHS: Record<AppLanguage, number> = { 'zh-cn': 176, 'en-us': 248 }
 const PANEL_HEIGHT_ENTERPRISE = 186
 const PANEL_HEIGHT_IDLE = 250
@@ -102,15 +103,16 @@ function serveFloatingBall() {
     setEnabled,
     getEnabled: () => config.enabled,
     getMenuState: () => panel().state,
-    savePosition(position) {
-      if (hasNumbers(position, 'x', 'y')) savePosition({ x: position.x, y: position.y })
+    savePosition(value) {
+      const position = toPoint(value)
+      if (position) savePosition(position)
     },
     dragStart() {
       hidePanel()
       startDrag()
     },
     dragMove(offset) {
-      if (hasNumbers(offset, 'dx', 'dy')) drag(offset)
+      if (Number.isFinite(offset?.dx) && Number.isFinite(offset?.dy)) drag(offset)
     },
     dragEnd: endDrag,
   })
@@ -160,12 +162,4 @@ function savePosition(position: Point) {
 
 function save() {
   file.write(config).catch(error => console.error('[floating-ball-config] save failed:', error))
-}
-
-function hasNumbers<Key extends string>(
-  value: unknown,
-  ...keys: Key[]
-): value is Record<Key, number> {
-  const record = Object(value) as Record<string, unknown>
-  return keys.every(key => Number.isFinite(record[key]))
 }
