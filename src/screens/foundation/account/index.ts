@@ -2,6 +2,7 @@ import { requiredEnv } from '@/common/build-env'
 import { isDesktopApp } from '../bridge'
 import { signVerifyDecrypt } from '../request'
 import { createNonce } from '../request/signature'
+import { store } from '../storage'
 import { storageKeys } from '../storage-keys'
 import { AccountAPI } from './account-api'
 
@@ -41,10 +42,7 @@ function storedDeviceId() {
 
 function createDeviceId() {
   const id = createNonce()
-  try {
-    localStorage.setItem(storageKeys.deviceId, id)
-  } catch {
-    // Without storage the id lasts as long as the page.
-  }
+  // Without room for it the id lasts as long as the page.
+  store(storageKeys.deviceId, id)
   return id
 }

@@ -1,4 +1,5 @@
 import type { UserInfo } from '@/shell/bridge/contract'
+import { store } from '../storage'
 import { storageKeys } from '../storage-keys'
 
 export enum AccountType {
@@ -14,11 +15,11 @@ export const storedLogin = {
   },
 
   saveSession(session: string) {
-    localStorage.setItem(storageKeys.session, session)
+    store(storageKeys.session, session)
   },
 
   saveUser(user: UserInfo) {
-    localStorage.setItem(storageKeys.userInfo, JSON.stringify(user))
+    store(storageKeys.userInfo, JSON.stringify(user))
   },
 
   get accountType() {
@@ -27,7 +28,7 @@ export const storedLogin = {
   },
 
   saveAccountType(type: AccountType) {
-    localStorage.setItem(storageKeys.accountType, type)
+    store(storageKeys.accountType, type)
   },
 
   /** Whether a window's session is still the stored one: another window may have signed in anew. */

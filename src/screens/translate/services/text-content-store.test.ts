@@ -225,6 +225,15 @@ describe('when the service fails', () => {
     expect([content.targetText, content.isTranslating]).toEqual(['One', false])
   })
 
+  it('tells a signed-out user only once that no part of the service answers', async () => {
+    const { content } = setUp()
+    localStorage.removeItem('ai-platform-auth-token')
+    await type('一')
+    await wait(60_000)
+    expect(content.isTranslating).toBe(false)
+    expect(errors).toHaveBeenCalledOnce()
+  })
+
   it('tells a cut connection once, and the next try works', async () => {
     const { content } = setUp()
     content.changeTransModel('normal')
