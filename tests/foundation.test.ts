@@ -196,9 +196,12 @@ it('finds the enterprise later when it can not be asked at the sign-in', async (
   await signInByCode(page, ADMIN)
   const role = () => page.evaluate(() => foundation.user.enterpriseInfo?.role)
   expect(await role()).toBeUndefined()
-  await backOnline(page)
-  await backOnline(page)
-  await expect.poll(role).toBe('ADMIN')
+  // An attempt that still runs takes no notice of the network's return.
+  const roleOnceOnline = async () => {
+    await backOnline(page)
+    return role()
+  }
+  await expect.poll(roleOnceOnline).toBe('ADMIN')
 })
 
 const ask = (page: Page, times = 1) =>

@@ -62,7 +62,7 @@ describe('signing in', () => {
     await page.keyboard.press('Enter')
 
     await dialog().waitFor({ state: 'hidden' })
-    expect(path()).toBe('/terminology-database')
+    await expect.poll(path).toBe('/terminology-database')
     expect(await accountType()).toBe('ADMIN')
     await button(ADMIN).waitFor()
   })
