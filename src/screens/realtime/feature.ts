@@ -41,7 +41,11 @@ export default {
       return status === 'idle' && !isStarting ? 'idle' : 'active'
     },
     async stop(reason) {
-      if (reason === 'user') desktopBridge?.si.restoreMainWindow()
+      if (reason === 'user' || reason === 'fatalError') desktopBridge?.si.restoreMainWindow()
+      if (reason === 'fatalError') {
+        // The captions go away under the user's eyes, so the reason is told.
+        toast.warning(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
+      }
       await useSimultaneousInterpretationStore().stop()
     },
   },
