@@ -32,7 +32,7 @@ export const start: Figure = {
   async prepare() {
     const service = await startService({ port: 0 })
     return {
-      ours: () => firstFrame('main', { service }),
+      ours: () => firstFrame('main', { service, floatingBall: true }),
       bare: () => firstFrame('blank', blank),
       end: () => service.close(),
     }

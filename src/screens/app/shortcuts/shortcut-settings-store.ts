@@ -68,13 +68,13 @@ export const useShortcutSettingsStore = defineStore('shortcut-settings', () => {
 
   /** The defaults are saved with the next change, or when the dialog closes. */
   async function resetToDefault() {
+    shortcuts.value = getDefaultShortcuts()
     try {
       const result = await shell?.resetConfig()
       if (result && !result.ok) console.error('[shortcut] reset config failed:', result.error)
     } catch (error) {
       console.error('[shortcut] reset config failed:', error)
     }
-    shortcuts.value = getDefaultShortcuts()
   }
 
   async function open() {
