@@ -66,6 +66,8 @@ it('downloads an update, also right after a cancel, and installs it only with th
   offer('1', redirect(file('?rate=8000000')))
   await open()
   await page.getByText('<b>Second line</b>').waitFor()
+  const [check] = service.control.requests('/business/v1/version/check')
+  expect(check?.data).toEqual({ version: expect.any(String), platform: 'windows' })
 
   await button('Update Now').click()
   await page.getByText('/ 50 MB').waitFor()

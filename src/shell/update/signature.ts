@@ -17,13 +17,14 @@ export async function verifyInstaller(path: string) {
 }
 
 /** The file and the publisher reach the script as variables, never as a part of its text. */
-const AUTHENTICODE = `
-$ErrorActionPreference = 'Stop'
-$signature = Get-AuthenticodeSignature -LiteralPath $env:INSTALLER_PATH
-if ($signature.Status -ne 'Valid') { exit 2 }
-$signer = $signature.SignerCertificate.GetNameInfo('SimpleName', $false)
-if ($signer -cne $env:INSTALLER_PUBLISHER) { exit 3 }
-exit 0`
+const AUTHENTICODE = [
+  `$ErrorActionPreference = 'Stop'`,
+  '$signature = Get-AuthenticodeSignature -LiteralPath $env:INSTALLER_PATH',
+  `if ($signature.Status -ne 'Valid') { exit 2 }`,
+  `$signer = $signature.SignerCertificate.GetNameInfo('SimpleName', $false)`,
+  'if ($signer -cne $env:INSTALLER_PUBLISHER) { exit 3 }',
+  'exit 0',
+].join('; ')
 
 async function verifyAuthenticode(path: string, publisher: string) {
   const system = process.env.SystemRoot ?? 'C:\\Windows'
