@@ -116,7 +116,11 @@ it('leaves no way round a forced update but to minimise the window', async () =>
   }
   expect(existsSync(installer)).toBe(false)
 
-  await page.getByTitle('Minimize').click()
+  // Out of sight, the page may no longer confirm the click.
+  void page
+    .getByTitle('Minimize')
+    .click()
+    .catch(() => {})
   await expect.poll(async () => (await app.shell.windows())[0]?.minimized).toBe(true)
 })
 
