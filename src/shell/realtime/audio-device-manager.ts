@@ -33,7 +33,10 @@ export class AudioDeviceManager {
   }
 
   openMicPrivacySetting() {
-    if (isMac) void shell.openExternal(MICROPHONE_SETTINGS)
+    if (!isMac) return
+    shell
+      .openExternal(MICROPHONE_SETTINGS)
+      .catch(error => logFailure('openMicPrivacySetting', error))
   }
 
   checkVirtualDriver() {

@@ -265,7 +265,8 @@ export class RealtimeWsClient {
   #receive(data: RawData) {
     try {
       const { header } = decodeFrame(bytesOf(data))
-      log('INFO', 'Received message', header)
+      // Writing to the console takes longer than all the rest: the caption goes first.
+      setImmediate(log, 'INFO', 'Received message', header)
       this.#handle(header)
     } catch (error) {
       log('ERROR', 'Failed to decode frame', { error: messageOf(error) })

@@ -32,16 +32,15 @@ export function registerRecorderIpc() {
 
   serve('recorder', {
     start: options => recorder.startRecording(options),
-    pause: () => void recorder.pauseRecording(),
-    resume: () => void recorder.resumeRecording(),
+    pause: () => recorder.pauseRecording(),
+    resume: () => recorder.resumeRecording(),
     stop: () => recorder.stopRecording(),
     getStatus: () => recorder.getStatus(),
     getParagraphs: () => paragraphs.present,
     updateParams: params => recorder.updateParams(params),
     switchAudioSource: ({ recordType, inputDevice }) =>
-      void recorder.switchAudioSource(recordType, inputDevice),
-    switchLanguage: ({ sourceLang, targetLang }) =>
-      void recorder.switchLanguage(sourceLang, targetLang),
+      recorder.switchAudioSource(recordType, inputDevice),
+    switchLanguage: ({ sourceLang, targetLang }) => recorder.switchLanguage(sourceLang, targetLang),
     getDevices: () => ({
       input: devices()?.getInputDevices() ?? noDevices(),
       output: devices()?.getOutputDevices() ?? noDevices(),
