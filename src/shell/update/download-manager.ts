@@ -114,8 +114,13 @@ export class DownloadManager {
   /** Gives a running download up without a word, when its window or the application ends. */
   cleanup() {
     const download = this.end(new DownloadFailure('CANCELLED', 'Download cancelled'))
-    // The process may be gone before anything later runs.
-    if (download) rmSync(download.filePath, { force: true })
+    if (!download) return
+    try {
+      // The process may be gone before anything later runs.
+      rmSync(download.filePath, { force: true })
+    } catch (error) {
+      console.error(`Failed to delete file ${download.filePath}:`, error)
+    }
   }
 
   private end(reason: DownloadFailure) {
@@ -125,9 +130,11 @@ export class DownloadManager {
     return download
   }
 
+  /** A second click, also one before the application quits, opens no second installer. */
   installUpdate() {
-    this.installation ??= this.install().finally(() => {
+    this.installation ??= this.install().catch(error => {
       this.installation = undefined
+      throw error
     })
     return this.installation
   }
@@ -144,7 +151,10 @@ export class DownloadManager {
     if (this.downloadStatus !== status) throw new Error('No completed download to install')
     const problem = await shell.openPath(filePath)
     if (problem) throw new Error(problem)
-    setTimeout(requestAppQuit, QUIT_DELAY)
+    setTimeout(() => {
+      this.installation = undefined
+      requestAppQuit()
+    }, QUIT_DELAY)
   }
 }
 
