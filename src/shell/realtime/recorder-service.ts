@@ -2,6 +2,7 @@
  * Records the computer's sound and the microphone and has it interpreted. What changes a recording
  * runs one after another, so each step finds the recording as the one before has left it.
  */
+import { createQueue } from '@/common/queue'
 import type {
   AudioRecordType,
   ParagraphSnapshot,
@@ -43,7 +44,7 @@ export class RecorderService {
   #recording: Recording | undefined
   #isStarting = false
   #stopping: Promise<void> | undefined
-  #lastStep: Promise<unknown> = Promise.resolve()
+  readonly #inTurn = createQueue()
 
   /** Loads the capture module. The first call that succeeds counts. */
   initialize(events: RecorderEvents) {
@@ -166,12 +167,6 @@ export class RecorderService {
     } catch (error) {
       console.warn('[RecorderService] uninitialize failed:', error)
     }
-  }
-
-  #inTurn<Result>(step: () => Result | Promise<Result>): Promise<Result> {
-    const done = this.#lastStep.then(step)
-    this.#lastStep = done.catch(() => {})
-    return done
   }
 
   async #start(options: RecorderStartOptions): Promise<RecorderResult> {
