@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { App } from 'electron'
@@ -15,6 +15,12 @@ function configFolder() {
   if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData/Roaming')
   if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support')
   return process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config')
+}
+
+function readLocale(category: 'LC_TIME' | 'LC_MESSAGES') {
+  const setting = process.env.LC_ALL || process.env[category] || process.env.LANG || ''
+  const locale = setting.split('.')[0]!.replace('_', '-')
+  return /^[a-z]{2,3}(-|$)/i.test(locale) ? locale : 'en-US'
 }
 
 class HostApp extends emitterOf('app') {
@@ -48,6 +54,7 @@ class HostApp extends emitterOf('app') {
     windowEvents.on('closeCancelled', () => {
       this.#quitting = false
     })
+    windowEvents.on('quitChosen', () => this.quit())
     windowEvents.on('allClosed', () => {
       if (this.#quitting) this.#finish()
       else if (this.listenerCount('window-all-closed')) this.emit('window-all-closed')
@@ -112,9 +119,14 @@ class HostApp extends emitterOf('app') {
   }
 
   requestSingleInstanceLock() {
-    return this.#lock.acquire(this.getPath('userData'), (argv, folder) => {
-      this.emit('second-instance', new HostEvent(), argv, folder, {})
-    })
+    try {
+      return this.#lock.acquire(this.getPath('userData'), (argv, folder) => {
+        this.emit('second-instance', new HostEvent(), argv, folder, {})
+      })
+    } catch (error) {
+      console.error(`The data folder can't be written: ${(error as Error).message}`)
+      process.exit(1)
+    }
   }
 
   getName() {
@@ -140,14 +152,16 @@ class HostApp extends emitterOf('app') {
   }
 
   setPath(name: string, path: string) {
+    if (!existsSync(path)) throw new Error(`Failed to set path: ${path} does not exist`)
     this.#paths.set(name, path)
   }
 
   #defaultPath(name: PathName) {
     switch (name) {
       case 'userData':
-      case 'sessionData':
         return this.#userData()
+      case 'sessionData':
+        return this.getPath('userData')
       case 'appData':
         return configFolder()
       case 'home':
@@ -159,7 +173,7 @@ class HostApp extends emitterOf('app') {
       case 'logs':
         return join(this.getPath('userData'), 'logs')
       case 'downloads':
-        return process.env.APP_DOWNLOADS ?? join(homedir(), 'Downloads')
+        return join(homedir(), 'Downloads')
       case 'desktop':
       case 'documents':
       case 'music':
@@ -172,7 +186,7 @@ class HostApp extends emitterOf('app') {
   }
 
   #userData() {
-    const folder = process.env.APP_USER_DATA ?? join(configFolder(), this.name)
+    const folder = join(configFolder(), this.name)
     mkdirSync(folder, { recursive: true })
     return folder
   }
@@ -181,14 +195,18 @@ class HostApp extends emitterOf('app') {
     return this.getPreferredSystemLanguages()[0]!
   }
 
+  /** The regional format, which is not always that of the language. */
   getSystemLocale() {
-    return this.getLocale()
+    return this.#ready ? readLocale('LC_TIME') : ''
   }
 
   getPreferredSystemLanguages() {
-    const setting = process.env.LC_ALL || process.env.LC_MESSAGES || process.env.LANG || ''
-    const language = setting.split('.')[0]!.replace('_', '-')
-    return [/^[a-z]{2,3}(-|$)/i.test(language) ? language : 'en-US']
+    return [readLocale('LC_MESSAGES')]
+  }
+
+  focus() {
+    const window = [...windows].find(window => window.isVisible())
+    window?.focus()
   }
 }
 

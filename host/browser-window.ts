@@ -1,9 +1,10 @@
-import type { BrowserWindow, BrowserWindowConstructorOptions, Rectangle } from 'electron'
+import type { BrowserWindow, BrowserWindowConstructorOptions, Input, Rectangle } from 'electron'
 import type { Target } from './chromium'
 import { createSurface } from './desktop'
 import type { Surface, WindowLook, WindowState } from './desktop/surface'
 import { download } from './downloads'
 import { HostEvent } from './event'
+import { roleOfKey } from './menu'
 import { emitterOf } from './not-offered'
 import { screen } from './screen'
 import { simulatedSystem } from './system'
@@ -12,12 +13,16 @@ import { windowEvents, windows } from './window-list'
 
 let lastId = 0
 
+type MessageHook = (wParam: Buffer, lParam: Buffer) => void
+const WM_NCLBUTTONDBLCLK = 0xa3
+
 export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   readonly id = ++lastId
   readonly webContents: HostWebContents
   readonly #surface: Surface
   readonly #look: WindowLook
   readonly #state: WindowState
+  readonly #messageHooks = new Map<number, MessageHook>()
   #destroyed = false
   /** The application has agreed to the end of this window. */
   #closing = false
@@ -80,6 +85,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     contents.once('first-paint', () => this.emit('ready-to-show'))
     contents.on('close-asked', (answer: (close: boolean) => void) => answer(this.#mayClose()))
     contents.on('target-gone', () => this.#lostTarget())
+    contents.on('menu-key', (input: Input) => this.#choose(roleOfKey(input)))
     contents.on('drag', (step: string, x: number, y: number) => this.#drag(step, { x, y }))
     contents.on('open-window', (url: string, options?: BrowserWindowConstructorOptions) => {
       void new HostBrowserWindow(options).loadURL(url)
@@ -114,10 +120,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   #drag(step: string, pointer: { x: number; y: number }) {
     if (step === 'start') this.#dragged = { ...pointer, bounds: this.getBounds() }
     if (step === 'end') this.#dragged = undefined
-    if (step === 'double' && this.#look.resizable) {
-      if (this.isMaximized()) this.unmaximize()
-      else this.maximize()
-    }
+    if (step === 'double') this.#doubleClickTitle()
     if (step !== 'move' || !this.#dragged || this.isMaximized() || this.isFullScreen()) return
     const { x, y, bounds } = this.#dragged
     this.#surface.setBounds({
@@ -125,6 +128,29 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
       x: bounds.x + pointer.x - x,
       y: bounds.y + pointer.y - y,
     })
+  }
+
+  /** Windows doesn't maximise a transparent window by itself. */
+  #doubleClickTitle() {
+    if (simulatedSystem() === 'win32') {
+      this.#messageHooks.get(WM_NCLBUTTONDBLCLK)?.(Buffer.alloc(8), Buffer.alloc(8))
+      if (this.#look.transparent) return
+    }
+    if (!this.#look.resizable) return
+    if (this.isMaximized()) this.unmaximize()
+    else this.maximize()
+  }
+
+  #choose(role: ReturnType<typeof roleOfKey>) {
+    if (role === 'quit') windowEvents.emit('quitChosen')
+    if (role === 'close') this.close()
+    if (role === 'minimize') this.minimize()
+    if (role === 'reload' || role === 'forceReload') this.reload()
+    if (role === 'togglefullscreen') this.setFullScreen(!this.isFullScreen())
+  }
+
+  hookWindowMessage(message: number, callback: MessageHook) {
+    this.#messageHooks.set(message, callback)
   }
 
   /** The listeners of "close" may keep the window. */

@@ -10,7 +10,8 @@ import { findChromium } from './program'
 export const PAGE_ORIGIN = 'https://app.local'
 
 /** Where the hub goes once it has to do what only a page of a secure origin may. */
-export const HUB_PAGE = `${PAGE_ORIGIN}/host-hub`
+const HUB_ORIGIN = 'https://hub.local'
+export const HUB_PAGE = `${HUB_ORIGIN}/host-hub`
 
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
 
@@ -65,17 +66,12 @@ function flags(profile: string, extra: readonly string[]) {
   ]
 }
 
+/** What the hub does for the shell. */
 const permissions = [
   'clipboardReadWrite',
   'clipboardSanitizedWrite',
   'windowManagement',
-  'audioCapture',
-  'videoCapture',
   'displayCapture',
-  'localNetworkAccess',
-  'localNetwork',
-  'loopbackNetwork',
-  'notifications',
 ] as const
 
 export interface Target {
@@ -178,7 +174,7 @@ export class Chromium {
       this.connection.forget(sessionId)
     })
     browser.post('Browser.grantPermissions', {
-      origin: PAGE_ORIGIN,
+      origin: HUB_ORIGIN,
       permissions: [...permissions] as never,
     })
     browser.post('Target.setAutoAttach', {

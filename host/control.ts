@@ -32,6 +32,9 @@ const commands = {
   trays: () => openTrays().map(tray => tray.describe()),
   chooseInTray: (label: string) => openTrays().at(-1)?.choose(label),
   dark: setSystemDark,
+  endSession() {
+    for (const window of windows) window.emit('session-end', { reasons: ['shutdown'] })
+  },
   power: (event: 'suspend' | 'resume') => void powerMonitor.emit(event),
   windows: () =>
     [...windows].map(window => ({

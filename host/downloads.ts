@@ -6,6 +6,7 @@ import type { DownloadItem } from 'electron'
 import { toShell } from './addresses'
 import { app } from './app'
 import type { Chromium } from './chromium'
+import { dialog } from './dialog'
 import { HostEvent } from './event'
 import { emitterOf } from './not-offered'
 import { defaultSession } from './session'
@@ -50,9 +51,17 @@ class HostDownloadItem extends emitterOf('DownloadItem') {
     return this.#description.disposition
   }
 
-  /** Without a path of the application's own choice the file goes to the Downloads folder. */
   getSavePath() {
-    return this.#savePath || join(app.getPath('downloads'), basename(this.getFilename()))
+    return this.#savePath
+  }
+
+  /** Electron asks the user where the application names no path. */
+  async choosePath() {
+    if (this.#savePath) return true
+    const defaultPath = join(app.getPath('downloads'), basename(this.getFilename()))
+    const { canceled, filePath } = await dialog.showSaveDialog({ defaultPath })
+    this.#savePath = filePath
+    return !canceled
   }
 
   setSavePath(path: string) {
@@ -124,13 +133,16 @@ export function watchDownloads({ connection: { browser } }: Chromium) {
     if (item) items.set(guid, item)
   })
 
-  browser.on('Browser.downloadProgress', ({ guid, state, receivedBytes, totalBytes }) => {
+  browser.on('Browser.downloadProgress', async ({ guid, state, receivedBytes, totalBytes }) => {
     const item = items.get(guid)
     if (!item) return
     item.progress(receivedBytes, totalBytes)
     if (state === 'inProgress') return
     items.delete(guid)
-    item.finish(state === 'completed' ? keep(join(folder, guid), item.getSavePath()) : 'cancelled')
+    const file = join(folder, guid)
+    const isWanted = state === 'completed' && (await item.choosePath())
+    if (!isWanted) rmSync(file, { force: true })
+    item.finish(isWanted ? keep(file, item.getSavePath()) : 'cancelled')
   })
 }
 
@@ -164,6 +176,7 @@ export async function download(url: string, contents: HostWebContents) {
     )
     if (!item || !response.body) return
     if (!response.ok) throw new Error(`status ${response.status}`)
+    if (!(await item.choosePath())) return item.cancel()
     await save(response, item)
     item.finish('completed')
   } catch (error) {

@@ -7,6 +7,7 @@ import { ipcMain } from './ipc'
 import { Menu, MenuItem } from './menu'
 import { nativeImage } from './native-image'
 import { nativeTheme } from './native-theme'
+import { net } from './net'
 import { offered } from './not-offered'
 import { powerMonitor } from './power-monitor'
 import { protocol } from './protocol'
@@ -29,6 +30,7 @@ export const electron = offered('', {
   MenuItem,
   nativeImage,
   nativeTheme,
+  net,
   powerMonitor,
   protocol,
   screen,

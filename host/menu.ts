@@ -1,9 +1,10 @@
-import type { MenuItemConstructorOptions } from 'electron'
+import type { Input, MenuItemConstructorOptions } from 'electron'
 import { offered } from './not-offered'
 
 /** An entry of a menu; the layer has no menus of its own to draw, tests choose from them. */
 export class MenuItem {
   readonly label: string
+  readonly role: MenuItemConstructorOptions['role']
   readonly type: NonNullable<MenuItemConstructorOptions['type']>
   readonly accelerator: string | undefined
   readonly icon: MenuItemConstructorOptions['icon']
@@ -16,6 +17,7 @@ export class MenuItem {
   constructor(options: MenuItemConstructorOptions) {
     const { submenu, type } = options
     this.label = options.label ?? options.role ?? ''
+    this.role = options.role
     this.type = type ?? (submenu ? 'submenu' : 'normal')
     this.accelerator = options.accelerator
     this.icon = options.icon
@@ -34,8 +36,44 @@ export class MenuItem {
   }
 }
 
+type Role = NonNullable<MenuItemConstructorOptions['role']>
+
+/** What the menus of these roles hold, as far as the layer does it. */
+const contents: Partial<Record<Role, Role[]>> = {
+  appMenu: ['quit'],
+  fileMenu: ['close'],
+  viewMenu: ['reload', 'forceReload', 'togglefullscreen'],
+  windowMenu: ['minimize', 'close'],
+}
+
+const keys: Partial<Record<string, Role>> = {
+  'control+f4': 'close',
+  'control+m': 'minimize',
+  'control+q': 'quit',
+  'control+r': 'reload',
+  'control+shift+r': 'forceReload',
+  'control+w': 'close',
+  f11: 'togglefullscreen',
+}
+
+/** The menu that Electron makes where an application sets none. */
+const DEFAULT: Role[] = ['appMenu', 'fileMenu', 'viewMenu', 'windowMenu']
+
+let application: Role[] = DEFAULT
+
+/** The entry of the application's menu that a key combination chooses. */
+export function roleOfKey({ key, control, meta, shift, alt }: Input): Role | undefined {
+  const held = [(control || meta) && 'control', alt && 'alt', shift && 'shift']
+  const role = keys[[...held, key.toLowerCase()].filter(Boolean).join('+')]
+  return role && application.some(menu => contents[menu]?.includes(role)) ? role : undefined
+}
+
 export class Menu {
   readonly items: MenuItem[] = []
+
+  static setApplicationMenu(menu: Menu | null) {
+    application = menu?.items.flatMap(({ role }) => role ?? []) ?? []
+  }
 
   static buildFromTemplate(template: MenuItemConstructorOptions[]) {
     const menu = new Menu()

@@ -64,7 +64,12 @@ function takeFile(file: string): boolean {
   try {
     writeFileSync(file, String(process.pid), { flag: 'wx' })
     return true
-  } catch {
+  } catch (error) {
+    // A folder that can't be written, or a full disk, stays so however often it is tried.
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') {
+      rmSync(file, { force: true })
+      throw error
+    }
     if (isRunning(readHolder(file))) return false
     rmSync(file, { force: true })
     return takeFile(file)

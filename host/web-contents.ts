@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { pathToFileURL } from 'node:url'
 import type {
+  Input,
   IpcMainEvent,
   IpcMainInvokeEvent,
   WebContents,
@@ -15,6 +16,7 @@ import { HostEvent } from './event'
 import { ipcMain } from './ipc'
 import { emitterOf } from './not-offered'
 import { pageCode } from './page-code'
+import { grantPermissions } from './permissions'
 import { browser, runningBrowser } from './runtime'
 import { simulatedSystem, userAgentOverride } from './system'
 import type { FromPage, ToPage } from './wire'
@@ -30,6 +32,23 @@ const all = new Map<number, HostWebContents>()
 let lastId = 0
 
 type OpenHandler = Parameters<WebContents['setWindowOpenHandler']>[0]
+
+/** Values that an application may give; the layer has no other kind of page. */
+const fixed: Partial<Record<keyof WebPreferences, unknown>> = {
+  contextIsolation: true,
+  nodeIntegration: false,
+  sandbox: true,
+  webSecurity: true,
+}
+const free = new Set(['additionalArguments', 'backgroundThrottling', 'preload'])
+
+function checkPreferences(preferences: WebPreferences) {
+  for (const [name, value] of Object.entries(preferences)) {
+    if (free.has(name) || fixed[name as keyof WebPreferences] === value) continue
+    throw new Error(`not offered by the host layer: webPreferences.${name} = ${value}`)
+  }
+  return preferences
+}
 
 /** The page of one window. */
 export class HostWebContents extends emitterOf('webContents') {
@@ -53,7 +72,7 @@ export class HostWebContents extends emitterOf('webContents') {
   constructor(preferences: WebPreferences = {}, transparent = false) {
     super()
     this.#transparent = transparent
-    this.#preferences = preferences
+    this.#preferences = checkPreferences(preferences)
     all.set(this.id, this)
   }
 
@@ -77,6 +96,7 @@ export class HostWebContents extends emitterOf('webContents') {
     this.expectNavigation()
     this.#startLoading()
     this.#url = toBrowser(url)
+    await grantPermissions(this as never, toShell(this.#url))
     const target = await chromium.open(this.#url)
     this.#target = target.id
     this.#session = target.session
@@ -190,6 +210,8 @@ export class HostWebContents extends emitterOf('webContents') {
     }
     if (context !== this.#context) return
     switch (message[0]) {
+      case 'key':
+        return this.#pressKey(message[1])
       case 'send':
         return ipcMain.receive(message[1], this.#ipcEvent() as IpcMainEvent, message[2])
       case 'invoke':
@@ -205,6 +227,13 @@ export class HostWebContents extends emitterOf('webContents') {
       case 'drag':
         this.emit('drag', message[1], message[2], message[3])
     }
+  }
+
+  /** Comes after the page's own event, which Electron would hold back until now. */
+  #pressKey(input: Input) {
+    const event = new HostEvent()
+    this.emit('before-input-event', event, input)
+    if (!event.defaultPrevented) this.emit('menu-key', input)
   }
 
   #ipcEvent() {

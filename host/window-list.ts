@@ -8,5 +8,7 @@ export const windows = new Set<HostBrowserWindow>()
 export const windowEvents = new EventEmitter<{
   created: [HostBrowserWindow]
   closeCancelled: []
+  /** By a key of the application's menu. */
+  quitChosen: []
   allClosed: []
 }>()

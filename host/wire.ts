@@ -1,8 +1,11 @@
+import type { Input } from 'electron'
+
 /** What the shell and the script in each page say to each other, as lists that begin with a kind. */
 export type FromPage =
   | ['started', string]
   | ['send', string, unknown[]]
   | ['invoke', number, string, unknown[]]
+  | ['key', Input]
   | ['open', string]
   | ['navigate', string]
   | ['drop']

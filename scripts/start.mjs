@@ -56,11 +56,11 @@ function startApplication(env, switches = []) {
   if (process.getuid?.() === 0) switches.push('--no-sandbox')
   const application =
     host === 'electron'
-      ? spawn(electronProgram(), [...switches, '.'], options(env))
+      ? spawn(electronProgram(), [...switches, '.'], attached(env))
       : spawn(
           process.execPath,
           ['-r', './dist/host/register.cjs', 'dist/shell/main.cjs'],
-          options(env),
+          attached(env),
         )
   application.once('exit', code => {
     process.exitCode = code ?? 1
@@ -72,6 +72,11 @@ function startApplication(env, switches = []) {
 function options(env) {
   const detached = process.platform !== 'win32'
   return { cwd: root, env: { ...process.env, ...env }, stdio: 'inherit', detached }
+}
+
+/** The application hears when this process ends without a word, and ends too. */
+function attached(env) {
+  return { ...options(env), stdio: ['inherit', 'inherit', 'inherit', 'ipc'] }
 }
 
 /** Whether an earlier start has its local service, known by the certificate, on the port. */

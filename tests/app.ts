@@ -125,8 +125,12 @@ export async function launch(options: LaunchOptions = {}) {
     },
     async close() {
       await end()
+      const output = running.output()
       if (service && service !== options.service) await service.close()
       if (!options.userData) rmSync(userData, { recursive: true, force: true, maxRetries: 5 })
+      // Electron shows it to the user in a window of its own.
+      const mistake = /A JavaScript error occurred in the main process[\s\S]{0,1000}/.exec(output)
+      if (mistake) throw new Error(mistake[0])
     },
   }
 }

@@ -246,28 +246,68 @@ describe('a page', () => {
 
   it('saves files, and the application hears of their end', async () => {
     const page = await start()
-    await inMain(page, ({ session, log }) => {
+    await inMain(page, ({ app, session, log }) => {
       session.defaultSession.on('will-download', (_event, item) => {
+        if (item.getFilename() === 'notes.txt')
+          item.setSavePath(`${app.getPath('userData')}/kept.txt`)
         item.once('done', (_done, state) => log(state, item.getFilename()))
       })
     })
-    await page.evaluate(() => {
-      const link = document.createElement('a')
-      link.href = URL.createObjectURL(new Blob(['first line']))
-      link.download = 'notes.txt'
-      link.click()
-    })
+    const save = (name: string) =>
+      page.evaluate(name => {
+        const link = document.createElement('a')
+        link.href = URL.createObjectURL(new Blob(['first line']))
+        link.download = name
+        link.click()
+      }, name)
+    await save('notes.txt')
     await logged('completed notes.txt')
-    expect(readFileSync(join(app.downloads, 'notes.txt'), 'utf8')).toBe('first line')
+    expect(readFileSync(join(app.userData, 'kept.txt'), 'utf8')).toBe('first line')
+    // Where the application names no path, the user is asked.
+    await save('unasked.txt')
+    await logged('cancelled unasked.txt')
   })
 
   it('never opens a window of the browser by its shortcuts', async () => {
     const page = await start()
+    await inMain(page, ({ Menu }) => Menu.setApplicationMenu(null))
     for (const key of ['t', 'n', 'w', 'Shift+I', 'Shift+N', 'j', 'h', 'u']) {
       await page.keyboard.press(`Control+${key}`)
     }
     await page.waitForTimeout(500)
     expect(app.windows()).toHaveLength(1)
+  })
+
+  it("obeys the keys of Electron's own menu where the application sets none", async () => {
+    const page = await start()
+    // The browser drops keys until it has drawn the page.
+    await waitFor(async () => {
+      await page.keyboard.press('Control+r')
+      expect(lines().filter(line => line === 'main loaded').length).toBeGreaterThan(1)
+    })
+    await page.waitForFunction(() => document.readyState === 'complete')
+    await waitFor(async () => {
+      if (app.windows().length > 0) await page.keyboard.press('Control+w')
+      expect(lines()).toContain('main closed')
+    })
+  })
+
+  it('may do what the application allows', async () => {
+    const page = await start()
+    await inMain(page, ({ session, open }) => {
+      session.defaultSession.setPermissionRequestHandler((_contents, permission, answer) =>
+        answer(permission === 'notifications'),
+      )
+      open('second')
+    })
+    const second = await app.window('second')
+    const state = (name: string) =>
+      second.evaluate(
+        async name => (await navigator.permissions.query({ name: name as PermissionName })).state,
+        name,
+      )
+    expect(await state('notifications')).toBe('granted')
+    expect(await state('microphone')).toBe('denied')
   })
 
   it('moves its window by a drag region, but not by the buttons in it', async () => {
@@ -374,6 +414,8 @@ it('names what it lacks', async () => {
       () => main.desktopCapturer.getSources({ types: ['screen'] }),
       () => main.window.setTouchBar(null),
       () => main.app.getGPUInfo('basic'),
+      () => main.protocol.handle('plain', () => new Response()),
+      () => main.open('other', { webPreferences: { nodeIntegration: true } }),
     ]
     return attempts.map(attempt => {
       try {
@@ -387,5 +429,7 @@ it('names what it lacks', async () => {
     'Error: not offered by the host layer: desktopCapturer',
     'Error: not offered by the host layer: BrowserWindow.setTouchBar',
     'Error: not offered by the host layer: app.getGPUInfo',
+    'Error: not offered by the host layer: "plain" without "standard" and "secure"',
+    'Error: not offered by the host layer: webPreferences.nodeIntegration = true',
   ])
 })

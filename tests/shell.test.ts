@@ -144,6 +144,27 @@ it('loads a crashed page again, but not one that crashes at once', async () => {
   expect(starts()).toBe(before + 1)
 })
 
+it('saves its files and releases what it holds when Windows shuts down', async () => {
+  const page = await start()
+  await page.evaluate(() => desktopBridge.lang.updateLang('zh-cn'))
+  await app.shell.endSession()
+  expect(readFileSync(join(app.userData, 'language-config.json'), 'utf8')).toContain('zh-cn')
+  expect(app.output).toContain('Floating ball destroyed')
+})
+
+it('refreshes by Ctrl+R and maximises by its title, but opens no tools of the browser', async () => {
+  const page = await start()
+  const loads: string[] = []
+  page.on('load', () => loads.push('load'))
+  await page.keyboard.press('Control+Shift+r')
+  await page.keyboard.press('Control+w')
+  await page.keyboard.press('Control+r')
+  await waitFor(() => expect(loads).toEqual(['load']))
+  await page.getByRole('button', { name: 'Text', exact: true }).waitFor()
+  await page.mouse.dblclick(500, 15)
+  await waitFor(async () => expect(await state()).toMatchObject({ maximized: true }))
+})
+
 it('keeps what pages have stored when everything ends at once', async () => {
   const page = await start()
   await page.evaluate(() => localStorage.setItem('note', 'kept'))
@@ -193,7 +214,11 @@ it('brings the first window forward when it is started again', async () => {
 })
 
 it('carries the language to the other windows and over a restart', async () => {
-  const main = await start({ main: join(import.meta.dirname, 'second-window.cjs') })
+  const main = await start({
+    main: join(import.meta.dirname, 'second-window.cjs'),
+    // A Chinese regional format doesn't make the language Chinese.
+    env: { LC_TIME: 'zh_CN.UTF-8' },
+  })
   const other = await app.window('gallery')
   for (const page of [main, other]) {
     await page.evaluate(() => {

@@ -3,12 +3,15 @@ import type { Channel } from './messages'
 /** Moves the window by what the page's style marks with `-webkit-app-region: drag`. */
 export function moveByDragRegions({ post }: Channel) {
   let dragging = false
+  /** Where the last press was; the clicks that follow belong to the document, which holds the pointer. */
+  let isRegionPressed = false
   let moved: PointerEvent | undefined
 
   window.addEventListener(
     'pointerdown',
     event => {
-      if (event.button !== 0 || !isDragRegion(event)) return
+      isRegionPressed = event.button === 0 && isDragRegion(event)
+      if (!isRegionPressed) return
       dragging = true
       event.stopImmediatePropagation()
       document.documentElement.setPointerCapture(event.pointerId)
@@ -39,8 +42,8 @@ export function moveByDragRegions({ post }: Channel) {
   }
   window.addEventListener(
     'dblclick',
-    event => {
-      if (event.button === 0 && isDragRegion(event)) post(['drag', 'double', 0, 0])
+    () => {
+      if (isRegionPressed) post(['drag', 'double', 0, 0])
     },
     true,
   )

@@ -3,7 +3,7 @@ import type { Channel } from './messages'
 /** Keeps the browser around a page from showing: its shortcuts, its new windows, its file viewer. */
 export function guardPage({ post, hand }: Channel) {
   const page = globalThis.window
-  page.addEventListener('keydown', keepFromBrowser, true)
+  page.addEventListener('keydown', passKeyOn, true)
   page.addEventListener('beforeunload', event => event.preventDefault())
   page.addEventListener('contextmenu', event => event.preventDefault())
   page.addEventListener('wheel', event => event.ctrlKey && event.preventDefault(), {
@@ -16,6 +16,15 @@ export function guardPage({ post, hand }: Channel) {
   }
   page.addEventListener('click', openLink)
   page.addEventListener('auxclick', openLink)
+
+  function passKeyOn(event: KeyboardEvent) {
+    if (!isBrowserKey(event)) return
+    event.preventDefault()
+    const { key, code, repeat, location, isComposing, ctrlKey, metaKey, shiftKey, altKey } = event
+    const held = { control: ctrlKey, meta: metaKey, shift: shiftKey, alt: altKey }
+    const input = { type: 'keyDown', key, code, isAutoRepeat: repeat, isComposing, location }
+    post(['key', { ...input, ...held, modifiers: [] }])
+  }
 
   function openLink(event: MouseEvent) {
     const link = event.composedPath().find(node => node instanceof HTMLAnchorElement)
@@ -76,12 +85,13 @@ const browserKeys = new Set([
   ...['browserback', 'browserforward', 'browserrefresh', 'browserhome', 'browsersearch'],
 ])
 
-function keepFromBrowser(event: KeyboardEvent) {
+/** The shell and its menu decide about the browser's own keys. */
+function isBrowserKey(event: KeyboardEvent) {
   const keys = [
     (event.ctrlKey || event.metaKey) && 'control',
     event.altKey && 'alt',
     event.shiftKey && 'shift',
     event.key.toLowerCase(),
   ]
-  if (browserKeys.has(keys.filter(Boolean).join('+'))) event.preventDefault()
+  return browserKeys.has(keys.filter(Boolean).join('+'))
 }

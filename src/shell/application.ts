@@ -19,7 +19,8 @@ export function resourcesFolder() {
 export function serveApplication() {
   serve('app', {
     getVersion: () => app.getVersion(),
-    getSystemLocale: () => app.getSystemLocale(),
+    // The locale itself is the regional format, which says nothing about the language.
+    getSystemLocale: () => app.getPreferredSystemLanguages()[0] ?? app.getSystemLocale(),
     getMachineId: readMachineId,
     getChannelCode: readChannel,
     fetchBinary,

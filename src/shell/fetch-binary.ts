@@ -1,20 +1,40 @@
+import { net } from 'electron'
+
 const REDIRECTS = [301, 302]
 
-/** Gets a file for a page that may not fetch it itself, over https and through one redirect at most. */
-export async function fetchBinary(address: string) {
-  let response = await get(address)
-  const location = response.headers.get('location')
-  if (REDIRECTS.includes(response.status) && location) response = await get(location)
-  if (response.status !== 200) throw new Error(`fetch failed: ${response.status}`)
-  return new Uint8Array(await response.arrayBuffer())
+interface Answer {
+  status: number
+  /** Where the file has moved to. */
+  location?: string
+  body?: Buffer[]
 }
 
-async function get(address: string) {
+/**
+ * Gets a file for a page that may not fetch it itself, over https and through one redirect at most. The
+ * browser's own network knows the system's proxy.
+ */
+export async function fetchBinary(address: string) {
+  let answer = await get(address)
+  if (answer.location && REDIRECTS.includes(answer.status)) answer = await get(answer.location)
+  if (answer.status !== 200) throw new Error(`fetch failed: ${answer.status}`)
+  return new Uint8Array(Buffer.concat(answer.body ?? []))
+}
+
+function get(address: string) {
   const url = new URL(address)
   if (url.protocol !== 'https:') throw new Error(`Only https is allowed, not ${url.protocol}`)
-  try {
-    return await fetch(url, { redirect: 'manual' })
-  } catch (error) {
-    throw error instanceof Error && error.cause ? error.cause : error
-  }
+  return new Promise<Answer>((resolve, reject) => {
+    const request = net.request({ url: url.href, redirect: 'manual' })
+    // The request ends here: nobody follows the redirect.
+    request.on('redirect', (status, _, location) => resolve({ status, location }))
+    request.on('response', response => {
+      const body: Buffer[] = []
+      response.on('data', chunk => body.push(chunk))
+      response.on('end', () => resolve({ status: response.statusCode, body }))
+      response.on('error', reject)
+      response.on('aborted', () => reject(new Error('The connection was closed too early')))
+    })
+    request.on('error', reject)
+    request.end()
+  })
 }

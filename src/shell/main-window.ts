@@ -2,8 +2,9 @@ import { BrowserWindow, type BrowserWindowConstructorOptions, nativeTheme } from
 import { serve } from './bridge/serve'
 import { guardMainWindow } from './close-protocol'
 import { mainWindowClosing, mainWindowCreated } from './features'
+import { refreshByKey } from './menu'
 import { loadPage, pagePreferences } from './pages'
-import { isMac } from './system'
+import { isMac, isWindows } from './system'
 import { mainWindow, sendTo, setMainWindow } from './windows'
 
 const look: BrowserWindowConstructorOptions = isMac
@@ -32,6 +33,8 @@ export function createMainWindow() {
     for (const close of mainWindowClosing) close()
   })
   window.once('ready-to-show', () => window.show())
+  refreshByKey(window)
+  if (isWindows) maximizeByTitle(window)
   window.on('maximize', () => sendTo(window, 'window.onMaximizedChange', true))
   window.on('unmaximize', () => sendTo(window, 'window.onMaximizedChange', false))
   for (const prepare of mainWindowCreated) prepare(window)
@@ -42,12 +45,22 @@ export function createMainWindow() {
 export function serveWindowControls() {
   serve('window', {
     minimize: () => mainWindow()?.minimize(),
-    maximize() {
-      const window = mainWindow()
-      if (window?.isMaximized()) window.unmaximize()
-      else window?.maximize()
-    },
+    maximize: () => toggleMaximized(mainWindow()),
     close: () => mainWindow()?.close(),
     isMaximized: () => mainWindow()?.isMaximized() ?? false,
   })
+}
+
+function toggleMaximized(window: BrowserWindow | undefined) {
+  if (window?.isMaximized()) window.unmaximize()
+  else window?.maximize()
+}
+
+/** The system's message for a double click on a title bar. */
+const WM_NCLBUTTONDBLCLK = 0xa3
+
+/** Windows leaves a transparent window as it is, and the page hears nothing of clicks on its drag region. */
+function maximizeByTitle(window: BrowserWindow) {
+  // Missing where another system simulates Windows.
+  window.hookWindowMessage?.(WM_NCLBUTTONDBLCLK, () => toggleMaximized(window))
 }

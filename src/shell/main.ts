@@ -2,14 +2,16 @@
 import './launch'
 import { app, BrowserWindow } from 'electron'
 import { serveApplication } from './application'
-import { guardQuit, isAppQuitAllowed, serveCloseProtocol } from './close-protocol'
+import { allowAppQuit, guardQuit, isAppQuitAllowed, serveCloseProtocol } from './close-protocol'
 import { saveDownloads } from './downloads'
 import { quitAttempts, registrations, releases, type Step, starts } from './features'
 import { finishJsonFiles } from './json-file'
 import { serveLanguage } from './language'
 import { createMainWindow, serveWindowControls } from './main-window'
+import { setMenu } from './menu'
 import { guardNavigation } from './navigation'
 import { registerPageScheme, servePages } from './pages'
+import { limitPermissions } from './permissions'
 import { serveQuickAccess } from './quick-access'
 import { serveSubtitleRelay } from './subtitle-relay'
 import { isMac, isWindows } from './system'
@@ -25,7 +27,10 @@ app.commandLine.appendSwitch('enable-aggressive-domstorage-flushing')
 if (isWindows) app.commandLine.appendSwitch('enable-transparent-visuals')
 
 if (app.requestSingleInstanceLock()) start()
-else app.quit()
+else {
+  console.log('[main] The application is running already')
+  app.quit()
+}
 
 function start() {
   app.on('second-instance', () => {
@@ -42,6 +47,8 @@ function start() {
 }
 
 function onReady() {
+  setMenu()
+  limitPermissions()
   servePages()
   saveDownloads()
   serveApplication()
@@ -59,6 +66,12 @@ function onReady() {
 
 function openMainWindow() {
   const window = createMainWindow()
+  // Windows shuts down without asking any application to quit.
+  window.on('session-end', () => {
+    allowAppQuit()
+    cleanUp()
+    finishJsonFiles()
+  })
   window.on('closed', () => {
     setMainWindow(undefined)
     if (!isMac) app.quit()

@@ -36,7 +36,6 @@ export const pagePreferences: WebPreferences = {
   preload: join(__dirname, 'preload.cjs'),
   contextIsolation: true,
   nodeIntegration: false,
-  sandbox: false,
   additionalArguments: launchArguments(launch),
 }
 

@@ -1,5 +1,5 @@
 /** The application's windows as the rest of the shell talks to them. */
-import { BrowserWindow, type WebContents } from 'electron'
+import { app, BrowserWindow, type WebContents } from 'electron'
 import type { contract } from './bridge/contract'
 import type { EventsOf } from './bridge/operations'
 import { isMac } from './system'
@@ -48,6 +48,8 @@ export function bringForward(window: BrowserWindow | undefined) {
   if (!window || window.isDestroyed()) return
   if (window.isMinimized()) window.restore()
   if (!window.isVisible()) window.show()
+  // On macOS a window stays behind those of the application that is active.
+  if (isMac) app.focus({ steal: true })
   window.focus()
 }
 

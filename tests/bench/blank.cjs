@@ -1,6 +1,7 @@
 // The least that an application on this host can be: one window, one word, one message.
 const { app, BrowserWindow, ipcMain, protocol } = require('electron')
 
+app.setPath('userData', process.env.APP_USER_DATA)
 protocol.registerSchemesAsPrivileged([
   { scheme: 'app', privileges: { standard: true, secure: true } },
 ])

@@ -5,7 +5,10 @@ const { app, BrowserWindow, ipcMain, protocol } = electron
 
 const log = (...words) => console.log(...words)
 
-protocol.registerSchemesAsPrivileged([{ scheme: 'app', privileges: { standard: true } }])
+app.setPath('userData', process.env.APP_USER_DATA)
+protocol.registerSchemesAsPrivileged([
+  { scheme: 'app', privileges: { standard: true, secure: true } },
+])
 if (!app.requestSingleInstanceLock()) app.quit()
 else app.whenReady().then(start)
 
@@ -21,6 +24,7 @@ function open(name, options = {}) {
     height: 300,
     ...options,
     webPreferences: {
+      ...options.webPreferences,
       preload: join(__dirname, 'preload.cjs'),
       additionalArguments: [`--name=${name}`],
     },

@@ -68,6 +68,7 @@ export async function startInChromium(options: StartOptions): Promise<Process> {
     trays: () => ask('trays'),
     chooseInTray: label => ask('chooseInTray', label),
     dark: on => ask('dark', on),
+    endSession: () => ask('endSession'),
     power: event => ask('power', event),
   }
   const browser = await chromium.connectOverCDP(await ask<string>('endpoint'))

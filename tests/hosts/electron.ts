@@ -10,8 +10,8 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
   const { main, args, env, trustedKey, userData } = options
   const trust = trustedKey ? [`--ignore-certificate-errors-spki-list=${trustedKey}`] : []
   const application = await _electron.launch({
-    args: [main, `--user-data-dir=${userData}`, ...trust, ...args],
-    env: { ...(process.env as Record<string, string>), ...env },
+    args: [main, ...trust, ...args],
+    env: { ...(process.env as Record<string, string>), ...env, APP_USER_DATA: userData },
   })
   const child = application.process()
   let output = ''
@@ -76,6 +76,10 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
           dialog.showOpenDialog = async () => ({ canceled, filePaths: paths })
           dialog.showMessageBox = async () => ({ response: Number(answer), checkboxChecked: false })
         }, answer),
+      endSession: () =>
+        application.evaluate(({ BrowserWindow }) => {
+          for (const window of BrowserWindow.getAllWindows()) window.emit('session-end', {})
+        }),
       power: event =>
         application.evaluate(({ powerMonitor }, event) => void powerMonitor.emit(event), event),
       press: outOfReach,

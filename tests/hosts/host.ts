@@ -42,6 +42,8 @@ export interface Shell {
   chooseInTray(label: string): Promise<void>
   /** The user switches the system's appearance. */
   dark(on: boolean): Promise<void>
+  /** Windows logs the user off, or shuts down. */
+  endSession(): Promise<void>
   /** The computer goes to sleep, or wakes. */
   power(event: 'suspend' | 'resume'): Promise<void>
 }

@@ -1,0 +1,21 @@
+import { type BrowserWindow, Menu } from 'electron'
+import { isMac } from './system'
+
+/**
+ * Takes the place of Electron's own menu, which would open the developer tools to everyone. macOS needs
+ * one for copying and pasting, and to hide and quit the application.
+ */
+export function setMenu() {
+  const roles = ['appMenu', 'editMenu', 'windowMenu'] as const
+  Menu.setApplicationMenu(isMac ? Menu.buildFromTemplate(roles.map(role => ({ role }))) : null)
+}
+
+/** Ctrl+R, or Command+R, refreshes the client, also when its page doesn't answer any more. */
+export function refreshByKey({ webContents }: BrowserWindow) {
+  webContents.on('before-input-event', (event, { type, key, control, meta, shift, alt }) => {
+    if (type !== 'keyDown' || key.toLowerCase() !== 'r' || shift || alt) return
+    if (isMac ? !meta || control : !control || meta) return
+    event.preventDefault()
+    webContents.reload()
+  })
+}
