@@ -7,6 +7,7 @@ import { business } from './business'
 import { businessEndpoint, openBusinessEndpoint } from './business/call'
 import { loadCertificate } from './certificate'
 import { Control } from './control'
+import { documents } from './documents'
 import type { Endpoints, SocketHandler } from './endpoints'
 import { files } from './files'
 import type { HttpHandler } from './http'
@@ -24,7 +25,17 @@ import { web } from './web'
  * What the service answers, by area. Each area is a function that registers its paths and returns
  * the switches by which tests steer it; they appear as `service.control.<area>`.
  */
-const areas = { accounts, business, termbases, files, web, platform, interpretation, records }
+const areas = {
+  accounts,
+  business,
+  documents,
+  termbases,
+  files,
+  web,
+  platform,
+  interpretation,
+  records,
+}
 
 type Switches = { [Area in keyof typeof areas]: ReturnType<(typeof areas)[Area]> }
 

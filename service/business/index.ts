@@ -1,5 +1,4 @@
 import type { Endpoints } from '../endpoints'
-import { registerDocuments } from './documents'
 import { registerEnterprise } from './enterprise'
 import { registerLoginTokens } from './login-tokens'
 import { registerReports } from './reports'
@@ -11,6 +10,5 @@ export function business(service: Endpoints) {
   registerEnterprise(service)
   registerLoginTokens(service)
   registerReports(service)
-  registerDocuments(service)
   return { ...registerVersionCheck(service), userFeedback: registerUserFeedback(service) }
 }

@@ -51,10 +51,10 @@ export class RecordLibrary {
     owner: string,
     scene: string,
     content: RecordContent,
-    { platform = 'Web', createTime = Date.now() } = {},
+    { platform = 'Web', createTime = Date.now(), recordId = newId() } = {},
   ) {
     const record: LibraryRecord = {
-      recordId: newId(),
+      recordId,
       owner,
       scene,
       platform,
@@ -71,6 +71,11 @@ export class RecordLibrary {
     Object.assign(record.content, content)
     record.updateTime = Date.now()
     this.kept.save()
+  }
+
+  /** Everybody's records of a scene. */
+  all(scene: string) {
+    return this.kept.value.records.filter(record => record.scene === scene && !record.deleted)
   }
 
   /** The history of an owner, the latest change first. */

@@ -6,6 +6,8 @@ export interface ToastOptions {
   duration?: number
   /** Layer to show the message in, for one that must stand above a dialog. */
   zIndex?: number
+  /** Pixels below the top of the window. */
+  offset?: number
   customClass?: string
 }
 

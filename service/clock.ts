@@ -1,0 +1,36 @@
+interface Job {
+  due: number
+  run: () => unknown
+}
+
+/** Work of the service that takes its time; a test can let that time pass at once. */
+export class Clock {
+  private jobs: Job[] = []
+  private ahead = 0
+
+  now() {
+    return Date.now() + this.ahead
+  }
+
+  after(time: number, run: () => unknown) {
+    this.jobs.push({ due: this.now() + time, run })
+    setTimeout(() => this.runDue(), time).unref()
+  }
+
+  /** Settles when all that was due has been done, with what followed from it. */
+  async pass(time: number) {
+    this.ahead += time
+    await this.runDue()
+  }
+
+  private async runDue() {
+    for (;;) {
+      const [job] = this.jobs
+        .filter(({ due }) => due <= this.now())
+        .sort((one, other) => one.due - other.due)
+      if (!job) return
+      this.jobs = this.jobs.filter(other => other !== job)
+      await job.run()
+    }
+  }
+}

@@ -1,0 +1,22 @@
+import { documentLanguages } from '../business/languages'
+import { Clock } from '../clock'
+import type { Endpoints } from '../endpoints'
+import { ok } from '../reply'
+import { registerPdfTools } from './pdf-tools'
+import { Results } from './results'
+import { registerTranslations } from './translations'
+import { registerUploads } from './uploads'
+
+/** Translates documents and works on PDFs, for real as far as open libraries go. */
+export function documents(endpoints: Endpoints) {
+  const clock = new Clock()
+  const results = new Results(endpoints)
+  endpoints.openBusiness('/business/v1/doc/langs', () => ok(documentLanguages))
+  registerUploads(endpoints)
+  return {
+    ...registerTranslations(endpoints, clock, results),
+    ...registerPdfTools(endpoints, clock, results),
+    /** Lets time pass for everything that is being worked on. */
+    pass: (time: number) => clock.pass(time),
+  }
+}

@@ -1,0 +1,4 @@
+export { documentExtensions } from '../foundation/document-type'
+export { useDocUploadStore } from './translation/doc-upload-store'
+export { useLoginGate } from './upload/login-gate'
+export { type PickedFile, toPickedFile } from './upload/picked-file'

@@ -1,0 +1,150 @@
+import { onScopeDispose, reactive, ref, watch } from 'vue'
+import { RECORD_GONE } from '../../foundation/api/records'
+import { downloadRemoteFileByBlob } from '../../foundation/files'
+import { useLatestOnly } from '../../foundation/latest-only'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { isCanceled } from '../../foundation/request'
+import { toast } from '../../foundation/toast'
+import { useUserStore } from '../../foundation/user-store'
+import {
+  type FormatConvertRecord,
+  type FormatConvertStatus,
+  fileConvertDelete,
+  fileConvertDetail,
+  fileConvertList,
+  pdfHandleRetry,
+} from './api'
+import { failureOf, showFailure } from './submission'
+
+const SUCCESS = '000000'
+const PERIOD = 10_000
+export const PAGE_SIZE = 10
+/** The service doesn't tell how far it is. */
+const RUNNING_PROGRESS = 50
+
+const shownStatus = (status: string) =>
+  (({ abnormal: 'failed', pending: 'running' })[status] ?? status) as FormatConvertStatus
+
+/** The results of the PDF tools, a page at a time, as fresh as ten seconds. */
+export function useFormatConvertRecord() {
+  const user = useUserStore()
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  const loads = useLatestOnly()
+
+  const pageNumber = ref(1)
+  const recordList = reactive({ total: 0, list: [] as FormatConvertRecord[] })
+  let timer: ReturnType<typeof setInterval> | undefined
+  let isOver = false
+
+  /** Loads the page that is shown now; only the latest load may fill it. */
+  async function updateRecord() {
+    if (!user.isLoggedIn || isOver) return
+    const turn = loads.begin()
+    try {
+      const page = { pageSize: PAGE_SIZE, pageNumber: pageNumber.value }
+      const { code, data, total = 0 } = await fileConvertList(page)
+      if (!turn.isLatest) return
+      if (code !== SUCCESS) return showFailure()
+      recordList.total = total
+      recordList.list = (data ?? []).map(record => {
+        const status = shownStatus(record.status)
+        return { ...record, status, ...(status === 'running' && { progress: RUNNING_PROGRESS }) }
+      })
+      // The last record of the last page has gone.
+      const last = Math.max(1, Math.ceil(total / PAGE_SIZE))
+      if (pageNumber.value > last) pageNumber.value = last
+    } catch (error) {
+      if (turn.isLatest && !isCanceled(error)) showFailure()
+    }
+  }
+
+  function startPolling() {
+    stopPolling()
+    if (user.isLoggedIn && !isOver) timer = setInterval(updateRecord, PERIOD)
+  }
+
+  const stopPolling = () => clearInterval(timer)
+
+  async function showPage() {
+    await updateRecord()
+    startPolling()
+  }
+
+  /** From the first page. */
+  function initRecords() {
+    if (!user.isLoggedIn) return
+    if (pageNumber.value === 1) void showPage()
+    else pageNumber.value = 1
+  }
+
+  async function retry({ recordId }: FormatConvertRecord) {
+    try {
+      const reply = await pdfHandleRetry({ recordId })
+      if (reply.code === SUCCESS) void updateRecord()
+      else showFailure(failureOf(reply))
+    } catch (error) {
+      showFailure((error as Error).message)
+    }
+  }
+
+  function forgetGone() {
+    initRecords()
+    showFailure(globalLocaleMsg('common.dataNotFound'))
+  }
+
+  async function deleteRecord(recordId: string) {
+    try {
+      const { code, desc } = await fileConvertDelete({ recordId })
+      if (code === RECORD_GONE) return forgetGone()
+      if (code !== SUCCESS) return showFailure(desc)
+      toast.success(globalLocaleMsg('docTranslate.deleteSuccess'))
+      void updateRecord()
+    } catch (error) {
+      showFailure((error as Error).message)
+    }
+  }
+
+  async function downloadFile({ recordId, title, fileType }: FormatConvertRecord) {
+    let fileUrl: string
+    try {
+      const { code, desc, data } = await fileConvertDetail({ recordId })
+      if (code === RECORD_GONE) return forgetGone()
+      if (code !== SUCCESS || !data?.fileUrl) return showFailure(desc)
+      fileUrl = data.fileUrl
+    } catch (error) {
+      return showFailure((error as Error).message)
+    }
+    try {
+      await downloadRemoteFileByBlob(fileUrl, `${title}.${fileType}`)
+    } catch (error) {
+      console.warn('The result could not be fetched:', error)
+      showFailure(globalLocaleMsg('formatConvert.pleaseRetry'))
+    }
+  }
+
+  watch(pageNumber, showPage)
+  watch(
+    () => user.isLoggedIn,
+    isLoggedIn => {
+      if (isLoggedIn) return initRecords()
+      loads.cancel()
+      stopPolling()
+      pageNumber.value = 1
+      Object.assign(recordList, { total: 0, list: [] })
+    },
+  )
+  onScopeDispose(() => {
+    isOver = true
+    stopPolling()
+  })
+
+  return {
+    pageNumber,
+    recordList,
+    initRecords,
+    updateRecord,
+    retry,
+    deleteRecord,
+    downloadFile,
+  }
+}

@@ -1,0 +1,68 @@
+import { type DocTransSubmitRequest, docTransSubmit } from '../../foundation/api/documents'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { toast } from '../../foundation/toast'
+import { reporter } from '../report'
+import { useDocTransRecordStore } from './doc-record-store'
+import { useDocUploadStore } from './doc-upload-store'
+
+const SUCCESS = '000000'
+
+export type SubmissionOptions = Pick<
+  DocTransSubmitRequest,
+  'modelType' | 'domain' | 'hotwordBaseId'
+>
+
+/** Has the selected documents translated; true once at least one has left the list for the records. */
+export async function submitDocuments(options: SubmissionOptions) {
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  const uploads = useDocUploadStore()
+  const { srcLang, targetLang, isTranslateImg } = uploads
+  if (!srcLang || !targetLang) {
+    toast.warning(globalLocaleMsg('docTranslate.selectLangFirst'))
+    return false
+  }
+  const sent = new Map(
+    uploads.checkedFiles.flatMap(file => {
+      const recordId = uploads.fileStatus[file.uid]?.recordId
+      return recordId ? [[recordId, file]] : []
+    }),
+  )
+  // Deselected or deleted since the click.
+  if (sent.size === 0) return false
+
+  const recordIds = [...sent.keys()]
+  const { modelType, domain, hotwordBaseId } = options
+  reporter('C002')('click_document_translate', {
+    original_language: srcLang,
+    result_language: targetLang,
+    document_translate_amount: `${recordIds.length}`,
+    translate_type: domain ? `${modelType}_${domain}` : modelType,
+    term_id: hotwordBaseId ?? '',
+  })
+
+  try {
+    const { code, desc, data } = await docTransSubmit({
+      recordIds,
+      srcLang,
+      targetLang,
+      img: isTranslateImg,
+      pdfCompare: false,
+      ...options,
+    })
+    if (code !== SUCCESS) throw new Error(desc)
+    for (const { recordId, failedReason } of data ?? []) {
+      sent.delete(recordId)
+      toast.error(failedReason)
+    }
+  } catch (error) {
+    toast.error((error as Error).message || globalLocaleMsg('common.networkErrorWarn'))
+    return false
+  }
+
+  const accepted = uploads.checkedFiles.filter(({ uid }) =>
+    sent.has(uploads.fileStatus[uid]?.recordId ?? ''),
+  )
+  for (const file of accepted) uploads.removeUploadFile(file)
+  void useDocTransRecordStore().initRecords()
+  return accepted.length > 0
+}

@@ -1,0 +1,63 @@
+import { ref } from 'vue'
+import {
+  getHotwordBaseDetailInfo,
+  queryHotwordBases,
+  type TerminologyBase,
+} from '../../foundation/api/termbases'
+import { useLatestOnly } from '../../foundation/latest-only'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { isCanceled } from '../../foundation/request'
+import { toast } from '../../foundation/toast'
+
+const SUCCESS = '000000'
+const MOST_BASES = 40
+export const NO_TERMBASE = 'none'
+
+/** The termbase that a translation is to use; one that was frozen meanwhile is not taken. */
+export function useTermbaseChoice() {
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  const choices = useLatestOnly()
+
+  /** Undefined until they are known. */
+  const termbases = ref<TerminologyBase[]>()
+  const terminologyBase = ref(NO_TERMBASE)
+
+  const showNetworkError = () => toast.error(globalLocaleMsg('common.networkErrorWarn'))
+
+  async function getTerminologyBaseList() {
+    try {
+      const { code, data } = await queryHotwordBases({ pageNumber: 1, pageSize: MOST_BASES })
+      if (code !== SUCCESS) return showNetworkError()
+      termbases.value = (data ?? []).filter(
+        ({ transDeviceSpecial, available }) => !transDeviceSpecial && available !== false,
+      )
+    } catch {
+      showNetworkError()
+    }
+  }
+
+  async function changeTerminologyBase(baseId: string) {
+    const turn = choices.begin()
+    if (baseId === NO_TERMBASE) {
+      terminologyBase.value = NO_TERMBASE
+      return
+    }
+    try {
+      const { code, data } = await getHotwordBaseDetailInfo({ baseId })
+      if (!turn.isLatest) return
+      if (code !== SUCCESS || !data) return showNetworkError()
+      if (data.available === false) {
+        termbases.value = termbases.value?.filter(base => `${base.baseId}` !== baseId)
+        terminologyBase.value = NO_TERMBASE
+        toast.warning(globalLocaleMsg('terminologyDatabase.frozenReadOnlyTip'))
+        return
+      }
+      terminologyBase.value = baseId
+    } catch (error) {
+      if (!turn.isLatest || isCanceled(error)) return
+      toast.error((error as Error).message || globalLocaleMsg('common.networkErrorWarn'))
+    }
+  }
+
+  return { termbases, terminologyBase, getTerminologyBaseList, changeTerminologyBase }
+}

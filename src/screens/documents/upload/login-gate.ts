@@ -1,0 +1,37 @@
+import { useAuthDialog } from '../../foundation/auth-dialog'
+import { useUserStore } from '../../foundation/user-store'
+import type { PickedFile } from './picked-file'
+
+/** Asks signed-out users to log in first; what they picked meanwhile is accepted afterwards, in order. */
+export function useLoginGate(accept: (file: PickedFile) => void) {
+  const user = useUserStore()
+  const authDialog = useAuthDialog()
+  let held: PickedFile[] = []
+
+  function openAuthDialog() {
+    // Left from a dialog that was closed without a login.
+    if (!authDialog.visible) held = []
+    authDialog.open({
+      onLoginSuccess() {
+        const files = held
+        held = []
+        for (const file of files) accept(file)
+      },
+    })
+  }
+
+  /** Whether somebody is signed in; opens the dialog if not. */
+  async function requireLogin() {
+    await user.whenRestored()
+    if (!user.isLoggedIn) openAuthDialog()
+    return user.isLoggedIn
+  }
+
+  async function handleFiles(files: PickedFile[]) {
+    if (files.length === 0) return
+    if (await requireLogin()) for (const file of files) accept(file)
+    else held.push(...files)
+  }
+
+  return { requireLogin, handleFiles }
+}

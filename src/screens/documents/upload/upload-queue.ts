@@ -1,0 +1,167 @@
+import { computed, reactive, watch } from 'vue'
+import type { UploadOptions } from '../../foundation/api/documents'
+import type { ApiReply } from '../../foundation/request'
+import { useUserStore } from '../../foundation/user-store'
+import { baseName, type PickedFile } from './picked-file'
+import { createRefusalLine, type Refusal } from './refusals'
+
+const SUCCESS = '000000'
+const MEGABYTE = 1024 * 1024
+export const MAX_NAME_LENGTH = 50
+
+export interface FileUploadStatus {
+  status: 'pending' | 'uploading' | 'success' | 'failed'
+  /** Whole percent of the file that has been sent. */
+  progress: number
+  /** Pages as the service counted them. */
+  page?: number
+  /** The service's name for an uploaded document, by which it is submitted. */
+  recordId?: string
+  fileId?: string
+}
+
+type Limit = 'type' | 'size' | 'name' | 'count'
+
+export interface UploadQueueOptions<Data> {
+  MAX_FILES: number
+  MAX_SIZE_MB: number
+  MAX_CONCURRENT: number
+  isAllowed: (file: PickedFile) => boolean
+  /** What is said of a file that breaks a limit, in the order in which the limits are checked. */
+  refusals: readonly [limit: Limit, refusal: () => Refusal][]
+  send: (
+    file: PickedFile,
+    options: UploadOptions,
+  ) => { promise: Promise<ApiReply<Data>>; abortController: AbortController }
+  /** What to remember of an uploaded file. */
+  read: (data: Data) => Pick<FileUploadStatus, 'page' | 'recordId' | 'fileId'>
+  /** Told a code that refuses the file; true takes the file off the list. */
+  onRefused?: (code: string) => boolean
+}
+
+/** Takes files within limits and uploads them a few at a time. */
+export function useUploadQueue<Data>(options: UploadQueueOptions<Data>) {
+  const { MAX_FILES, MAX_SIZE_MB, MAX_CONCURRENT } = options
+  const user = useUserStore()
+
+  /** Each map is keyed by the file's `uid` and holds listed files only. */
+  const state = reactive({
+    fileList: [] as PickedFile[],
+    fileStatus: {} as Record<number, FileUploadStatus>,
+    /** Whether the user wants an uploaded file to take part. */
+    fileCheckStatus: {} as Record<number, boolean>,
+  })
+  let uploadQueue: PickedFile[] = []
+  const abortControllers = new Map<number, AbortController>()
+  let uploadingCount = 0
+
+  const isEmptyList = computed(() => state.fileList.length === 0)
+  const isReachMaxFiles = computed(() => state.fileList.length >= MAX_FILES)
+  /** The uploaded files that take part, in the list's order. */
+  const checkedFiles = computed(() =>
+    state.fileList.filter(({ uid }) => state.fileCheckStatus[uid]),
+  )
+  const selectedPages = computed(() =>
+    checkedFiles.value.reduce((sum, { uid }) => sum + (state.fileStatus[uid]?.page ?? 0), 0),
+  )
+
+  const breaks: Record<Limit, (file: PickedFile) => boolean> = {
+    type: file => !options.isAllowed(file),
+    size: ({ size }) => size > MAX_SIZE_MB * MEGABYTE,
+    name: ({ name }) => baseName(name).length > MAX_NAME_LENGTH,
+    count: () => isReachMaxFiles.value,
+  }
+  const refuse = createRefusalLine()
+
+  /** Decides at once, so that each file of a burst meets the list as the one before has left it. */
+  function beforeUpload(file: PickedFile): 'accepted' | 'rejected' {
+    const broken = options.refusals.find(([limit]) => breaks[limit](file))
+    if (broken) {
+      refuse(broken[1]())
+      return 'rejected'
+    }
+    state.fileList.push(file)
+    enqueue(file)
+    return 'accepted'
+  }
+
+  function enqueue(file: PickedFile) {
+    uploadQueue.push(file)
+    state.fileStatus[file.uid] = { status: 'pending', progress: 0 }
+    void processNext()
+  }
+
+  async function processNext() {
+    if (uploadingCount >= MAX_CONCURRENT) return
+    const file = uploadQueue.shift()
+    if (!file) return
+    uploadingCount += 1
+    await uploadFile(file)
+    uploadingCount -= 1
+    void processNext()
+  }
+
+  async function uploadFile(file: PickedFile) {
+    const { uid } = file
+    updateFileStatus(uid, { status: 'uploading', progress: 0 })
+    const { promise, abortController } = options.send(file, {
+      onUploadProgress: sent =>
+        updateFileStatus(uid, { status: 'uploading', progress: Math.floor(sent * 100) }),
+    })
+    abortControllers.set(uid, abortController)
+    try {
+      const { code, data } = await promise
+      if (code === SUCCESS && data) {
+        updateFileStatus(uid, { status: 'success', progress: 100, ...options.read(data) })
+        updateFileCheckStatus(uid, true)
+      } else if (options.onRefused?.(code)) removeUploadFile(file)
+      else updateFileStatus(uid, { status: 'failed', progress: 0 })
+    } catch {
+      // The request layer has told of a lost connection.
+      updateFileStatus(uid, { status: 'failed', progress: 0 })
+    } finally {
+      abortControllers.delete(uid)
+    }
+  }
+
+  /** A file that was taken off the list leaves no trace when its request ends. */
+  function updateFileStatus(uid: number, status: FileUploadStatus) {
+    if (state.fileStatus[uid]) state.fileStatus[uid] = status
+  }
+
+  function updateFileCheckStatus(uid: number, isChecked: boolean) {
+    if (state.fileStatus[uid]?.status === 'success') state.fileCheckStatus[uid] = isChecked
+  }
+
+  function removeUploadFile({ uid }: PickedFile) {
+    state.fileList = state.fileList.filter(file => file.uid !== uid)
+    uploadQueue = uploadQueue.filter(file => file.uid !== uid)
+    delete state.fileStatus[uid]
+    delete state.fileCheckStatus[uid]
+    abortControllers.get(uid)?.abort()
+    void processNext()
+  }
+
+  watch(
+    () => user.isLoggedIn,
+    isLoggedIn => {
+      if (!isLoggedIn) for (const file of state.fileList) removeUploadFile(file)
+    },
+  )
+
+  return {
+    state,
+    MAX_FILES,
+    MAX_SIZE_MB,
+    isEmptyList,
+    isReachMaxFiles,
+    checkedFiles,
+    selectedPages,
+    beforeUpload,
+    retry: enqueue,
+    removeUploadFile,
+    updateFileCheckStatus,
+  }
+}
+
+export type UploadQueue = ReturnType<typeof useUploadQueue>

@@ -1,0 +1,252 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { strFromU8, unzipSync } from 'fflate'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { makeDocx } from '../service/documents/office'
+import { makePdf, textOfPdf } from '../service/documents/pdf'
+import { type App, launch } from './app'
+import { signIn, store } from './page-stores'
+
+const LIMIT = 15_000
+
+let app: App
+let page: Page
+let number = 30
+
+beforeAll(async () => {
+  app = await launch()
+})
+afterAll(() => app.close())
+
+beforeEach(async () => {
+  app.service.reset()
+  page = await app.window('main')
+  await signIn(app, page, `138000000${number++}`)
+})
+afterEach(async () => {
+  const loaded = page.waitForEvent('load')
+  await page.evaluate(() => {
+    localStorage.clear()
+    location.hash = '/text-translate'
+    location.reload()
+  })
+  await loaded
+})
+
+interface GivenFile {
+  name: string
+  content?: Buffer
+  size?: number
+  type?: string
+}
+
+const open = (path: string) => page.evaluate(path => location.assign(`#${path}`), path)
+const area = () => page.locator('.upload-area:visible')
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const message = (text: string) => page.getByText(text).first().waitFor({ timeout: LIMIT })
+const waitFor = <T>(check: () => T | Promise<T>) =>
+  vi.waitFor(check, { timeout: LIMIT, interval: 50 })
+
+/** Drops files as the system does, all at once. */
+const drop = (files: GivenFile[], target = area()) =>
+  target.evaluate(
+    (area, files) => {
+      const dataTransfer = new DataTransfer()
+      for (const { name, base64, size, type } of files) {
+        const bytes = base64 ? Uint8Array.fromBase64(base64) : new Uint8Array(size)
+        dataTransfer.items.add(new File([bytes], name, { type }))
+      }
+      for (const type of ['dragenter', 'dragover', 'drop']) {
+        area.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }))
+      }
+    },
+    files.map(({ name, content, size = 10, type = '' }) => ({
+      name,
+      base64: content?.toString('base64') ?? '',
+      size,
+      type,
+    })),
+  )
+
+/** A PDF whose pages say where they come from. */
+const marked = (name: string, pages: number) =>
+  makePdf(Array.from({ length: pages }, (_, place) => `${name}${place + 1}`))
+
+/** The file that the next action downloads. */
+async function saved(action: () => Promise<unknown>) {
+  const before = new Set(files())
+  await action()
+  const name = await waitFor(() => {
+    const name = files().find(one => !before.has(one) && !/\.(part|crdownload|tmp)$/.test(one))
+    if (!name) throw new Error('Nothing was saved')
+    return name
+  })
+  return { name, content: readFileSync(join(app.downloads, name)) }
+}
+const files = () => {
+  try {
+    return readdirSync(app.downloads)
+  } catch {
+    return []
+  }
+}
+
+async function choosePair() {
+  await page.getByRole('button', { name: '⇄' }).click()
+  await page.getByRole('button', { name: 'Select', exact: true }).click()
+  await page.getByRole('button', { name: 'English', exact: true }).last().click()
+}
+
+describe('documents', () => {
+  it('wait for one login when they are dropped signed out, and go on in their order', async () => {
+    const user = await store<{ logout(): Promise<void> }>(page, 'userLogin')
+    await user.evaluate(user => user.logout())
+    const names = ['first.docx', 'second.docx', 'third.docx']
+    await drop(
+      names.map(name => ({ name, content: makeDocx(['Hello']) })),
+      page.locator('.doc-trans-entry'),
+    )
+    await page.getByRole('dialog').waitFor()
+    expect(await page.getByRole('dialog').count()).toBe(1)
+    const phone = '13800000099'
+    await page.getByRole('dialog').getByRole('checkbox').check()
+    await page.getByRole('textbox', { name: 'Cellphone number' }).fill(phone)
+    await button('Send').click()
+    await page.getByText(/Send it again/).waitFor()
+    await page
+      .getByRole('textbox', { name: 'Verification code' })
+      .fill(app.service.accounts.code(phone))
+    await page.keyboard.press('Enter')
+    await waitFor(async () => expect(await page.getByText('Uploaded').count()).toBe(3))
+    expect(await page.getByRole('row').allInnerTexts()).toEqual([
+      expect.stringContaining('Name'),
+      ...names.map(name => expect.stringContaining(name)),
+    ])
+  })
+
+  it('each get their answer when too many and unfit ones come at once', async () => {
+    await open('/doc-translate')
+    const fine = { content: makeDocx(['Hello']) }
+    await drop([
+      { name: 'a folder', size: 0 },
+      { name: 'large.pdf', size: 21 * 1024 * 1024 },
+      { name: 'picture.pdf', content: Buffer.from('\x89PNG'), type: 'application/pdf' },
+      ...['1', '2', '3', '4', '5', '6', '7'].map(name => ({ name: `${name}.DOCX`, ...fine })),
+    ])
+    await message('Unsupported File Format')
+    expect(await page.getByRole('row').count()).toBe(6)
+    await page.getByText('Upload failed').waitFor({ timeout: LIMIT })
+    await message("Each file can't exceed 20MB")
+    await message('Maximum uploads: 5 Files')
+    const types = app.service
+      .requests('/business/v1/doc/upload')
+      .map(({ data }) => (data as { texts: [string, string][] }).texts[0]?.[1])
+    expect(types.toSorted()).toEqual(['docx', 'docx', 'docx', 'docx', 'pdf'])
+  })
+
+  it('are translated, and saved under their own name as the service has them', async () => {
+    await open('/doc-translate')
+    await drop([{ name: 'Weather report.docx', content: makeDocx(['今天天气很好']) }])
+    await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
+    await choosePair()
+    await button('Translate').click()
+    await page.getByText('View more records in').waitFor({ timeout: LIMIT })
+    await app.service.documents.pass(60_000)
+    const download = button('Download')
+    await download.waitFor({ timeout: LIMIT })
+    const { name, content } = await saved(() => download.click())
+    expect(name).toBe('Weather report.docx')
+    const text = strFromU8(unzipSync(content)['word/document.xml']!)
+    expect(text).toContain('Today weather very good')
+  })
+})
+
+async function mergePages(task: () => Promise<unknown>) {
+  await task()
+  await button('Download').waitFor({ timeout: LIMIT })
+  return saved(() => button('Download').first().click())
+}
+
+describe('PDF tools', () => {
+  it('merge the chosen pages in the order to which the files were dragged', async () => {
+    await open('/format-convert')
+    await page.getByRole('tab', { name: 'PDF Merge' }).click()
+    await drop([
+      { name: 'a.pdf', content: await marked('a', 3) },
+      { name: 'b.pdf', content: await marked('b', 2) },
+    ])
+    await waitFor(async () => expect(await page.getByText('Uploaded').count()).toBe(2))
+    const fields = page.getByRole('article').locator('input[type=text]')
+    await fields.nth(0).fill('2')
+    await fields.nth(3).fill('1')
+
+    const handles = page.locator('.drag-handle')
+    const [from, to] = await Promise.all([
+      handles.nth(1).boundingBox(),
+      handles.nth(0).boundingBox(),
+    ])
+    await page.mouse.move(from!.x + 10, from!.y + 10)
+    await page.mouse.down()
+    await page.mouse.move(to!.x + 10, to!.y + 30, { steps: 5 })
+    await page.mouse.move(to!.x + 10, to!.y + 2, { steps: 5 })
+    await page.mouse.up()
+    await waitFor(async () =>
+      expect(await page.getByRole('article').first().innerText()).toContain('b.pdf'),
+    )
+
+    await button('Merge').click()
+    const { name, content } = await mergePages(async () => {
+      await page.getByText('retained for 7 days').waitFor({ timeout: LIMIT })
+      await app.service.documents.pass(60_000)
+      await button('Back').click()
+      await page.locator('main').getByRole('button', { name: 'Records' }).click()
+    })
+    expect(name).toBe('b.pdf')
+    expect(await textOfPdf(content)).toEqual(['b1', 'a2', 'a3'])
+  })
+
+  it('split by ranges, and keep the files that were not sent', async () => {
+    await open('/format-convert')
+    await page.getByRole('tab', { name: 'PDF Split' }).click()
+    await drop([{ name: 'long.pdf', content: await marked('p', 6) }])
+    await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
+    await page.getByRole('combobox').selectOption('range')
+    await page.getByRole('textbox', { name: 'Page range' }).fill('1-3,5')
+
+    app.service.next('/business/v1/doc/split/submit', { delay: 1500 })
+    await button('Split').click()
+    await waitFor(() =>
+      expect(app.service.requests('/business/v1/doc/split/submit')).toHaveLength(1),
+    )
+    await drop([{ name: 'late.pdf', content: await marked('l', 1) }])
+    const { content } = await mergePages(async () => {
+      await page.getByText('retained for 7 days').waitFor({ timeout: LIMIT })
+      await app.service.documents.pass(60_000)
+      await button('Back').click()
+      expect(await page.getByRole('article').allInnerTexts()).toEqual([
+        expect.stringContaining('late.pdf'),
+      ])
+      await page.locator('main').getByRole('button', { name: 'Records' }).click()
+    })
+    const parts = Object.entries(unzipSync(content))
+    const texts = parts.map(async ([name, bytes]) => [name, await textOfPdf(Buffer.from(bytes))])
+    expect(await Promise.all(texts)).toEqual([
+      ['long_1-3.pdf', ['p1', 'p2', 'p3']],
+      ['long_5-5.pdf', ['p5']],
+    ])
+  })
+
+  it('forget the records of a user who signs out while they load', async () => {
+    app.service.next('/business/v1/doc/convert/list', { late: 1500 }, Infinity)
+    await open('/format-convert')
+    const lists = () => app.service.requests('/business/v1/doc/convert/list').length
+    await waitFor(() => expect(lists()).toBe(1))
+    const user = await store<{ logout(): Promise<void> }>(page, 'userLogin')
+    await user.evaluate(user => user.logout())
+    await page.waitForTimeout(2000)
+    await page.locator('main').getByRole('button', { name: 'Records' }).click()
+    await message('No Records')
+    expect(lists()).toBe(1)
+  })
+})
