@@ -47,7 +47,7 @@ export async function signIn(app: Pick<App, 'service'>, page: Page, phone: strin
 
 interface Features {
   register(feature: {
-    task: { id: string; state(): 'active'; stop(reason: string): Promise<void> }
+    task: { id: string; state(): 'active' | 'idle'; stop(reason: string): Promise<void> }
   }): void
 }
 
@@ -55,14 +55,16 @@ interface Features {
 export async function startTask(page: Page, { hangs = false } = {}) {
   const features = await store<Features>(page, 'features')
   await features.evaluate((features, hangs) => {
+    let state: 'active' | 'idle' = 'active'
     features.register({
       task: {
         id: 'test',
-        state: () => 'active',
+        state: () => state,
         async stop(reason) {
           if (hangs) await new Promise(() => {})
           const login = localStorage.getItem('morv_user_session') ? 'signed in' : 'signed out'
           console.log(`stopped: ${reason}, ${login}`)
+          state = 'idle'
         },
       },
     })

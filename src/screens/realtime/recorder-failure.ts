@@ -15,6 +15,9 @@ const SILENT = new Set(['NETWORK_ERROR', 'RECOGNITION_ERROR'])
 export function describeFailure(error: RecorderError | null) {
   if (!error || SILENT.has(error.code)) return ''
   const { globalLocaleMsg } = useI18nMessageGlobal()
-  const text = TEXTS[error.code] ?? TEXTS[error.message] ?? 'recorderFailure.failed'
-  return globalLocaleMsg(`simultaneousInterpretation.${text}`, { reason: error.message })
+  const known = TEXTS[error.code] ?? TEXTS[error.message]
+  if (known) return globalLocaleMsg(`simultaneousInterpretation.${known}`)
+  const detail = error.message.replace(/^启动录音失败/, '').replace(/[()]/g, '')
+  const text = globalLocaleMsg('simultaneousInterpretation.recorderFailure.failed')
+  return detail ? `${text} (${detail.trim()})` : text
 }

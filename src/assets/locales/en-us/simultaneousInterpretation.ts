@@ -50,7 +50,7 @@ export default {
         unavailable: 'Recording is unavailable: the audio capture module is missing',
         driverMissing: 'Recording system audio requires the virtual sound card',
         micDenied: 'Microphone access is denied. Allow it in your system’s privacy settings',
-        failed: 'Recording failed to start: {reason}',
+        failed: 'Recording failed to start',
       },
       floating: {
         end: 'End',

@@ -1,0 +1,184 @@
+/** Realtime interpretation as its user meets it: the page, the floating captions, and what lies between. */
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { type Service, startService } from '../service/server'
+import { type App, launch } from './app'
+import { captureOf } from './capture'
+import { signIn, startTask } from './page-stores'
+
+let service: Service
+let app: App
+let page: Page
+
+beforeAll(async () => {
+  service = await startService({ port: 0 })
+})
+afterAll(() => service.close())
+
+beforeEach(async () => {
+  service.control.reset()
+  service.control.accounts.resendAfter(0)
+  app = await launch({ service })
+  page = await app.window('main')
+  await signIn(app, page, '13800000001')
+  await page.evaluate(() => {
+    location.hash = '/simultaneous-interpretation'
+  })
+  return () => app.close()
+})
+
+const until = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 })
+const button = (name: string, on = page) => on.getByRole('button', { name, exact: true })
+const records = () => service.control.interpretation.records()
+const stateOf = async (name: string) =>
+  (await app.shell.windows()).find(({ url }) => url.includes(name))
+
+/** Starts from the page, and gives the window with the captions. */
+async function interpret() {
+  // A click would wait for the window's next frame, and the window makes way at once.
+  await button('Start').dispatchEvent('click')
+  return app.window('floating-subtitle')
+}
+
+/** A minimised page draws nothing, so nothing can be waited for there but the state itself. */
+const shows = (name: string) => until(async () => expect(await button(name).isVisible()).toBe(true))
+
+const restoreMain = () => page.evaluate(() => desktopBridge!.si.restoreMainWindow())
+
+async function expectWholeRecord() {
+  await until(() => expect(records().at(-1)?.isComplete).toBe(true))
+  expect(records()).toHaveLength(1)
+  expect(records()[0]!.sound.equals(captureOf(app).sound())).toBe(true)
+}
+
+/** High enough to lie under the cursor, which rests in the middle of the screen. */
+const makeSubtitlesHigh = () =>
+  writeFileSync(
+    join(app.userData, 'floating-subtitle-config.json'),
+    JSON.stringify({ width: 720, height: 500 }),
+  )
+
+it('gives way to growing captions, and comes back with their record when they end', async () => {
+  makeSubtitlesHigh()
+  const subtitles = await interpret()
+  await subtitles.getByText(/Good morning, everyone.*coming/).waitFor()
+  await subtitles.getByText('大家早上好').waitFor()
+  expect(await stateOf('main')).toMatchObject({ minimized: true })
+
+  await button('Pause', subtitles).click()
+  await shows('Resume')
+  await subtitles.waitForTimeout(600)
+  await button('Resume', subtitles).click()
+  await shows('Pause')
+
+  await button('Bilingual', subtitles).click()
+  await subtitles.getByText('Good morning').waitFor({ state: 'hidden' })
+  await until(async () =>
+    expect(await page.getByRole('radio', { name: 'Translation', checked: true }).count()).toBe(1),
+  )
+
+  await button('End', subtitles).click()
+  await page.getByText('Record saved to "Records"').waitFor()
+  await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
+  await until(async () => expect(await stateOf('floating-subtitle')).toBeUndefined())
+  await expectWholeRecord()
+})
+
+it.each([
+  ['the capture does not start', { startCode: 7 }, 'Recording failed to start (code=7)'],
+  ['the microphone is forbidden', { permission: 0, grants: false }, /^Microphone access is denied/],
+])('says why when %s, and starts the next time', async (_, settings, reason) => {
+  captureOf(app).set(settings)
+  await button('Start').click()
+  await page.getByText(reason).waitFor()
+  expect(await stateOf('floating-subtitle')).toBeUndefined()
+
+  captureOf(app).set({})
+  await page.waitForTimeout(600)
+  await interpret()
+  await shows('Pause')
+})
+
+it('tells in the captions why no more come, and ends cleanly', async () => {
+  service.control.next('/interpretation', { status: 503 }, 4)
+  const subtitles = await interpret()
+  await subtitles.getByText('Network error. Please check connection and retry').waitFor()
+  await shows('Resume')
+  await restoreMain()
+  await button('End').click()
+  await button('Start').waitFor()
+})
+
+it('goes on under a page that is loaded again', async () => {
+  const subtitles = await interpret()
+  await subtitles.getByText('Good morning').waitFor()
+  await restoreMain()
+  await page.reload()
+  await shows('Pause')
+  expect(await page.locator('time').textContent()).not.toBe('00:00')
+  await subtitles.reload()
+  await subtitles.getByText('Good morning').waitFor()
+  await button('End').click()
+  await expectWholeRecord()
+})
+
+it('ends before another account can be used', async () => {
+  const subtitles = await interpret()
+  await subtitles.getByText('Good morning').waitFor()
+  await restoreMain()
+  await button('13800000001').click()
+  await page.getByText('Log out').click()
+  await button('Log in/Register').waitFor()
+  await expectWholeRecord()
+})
+
+it('takes the place of another task only when the user agrees', async () => {
+  const stopped = page.waitForEvent('console', message => message.text().includes('stopped: user'))
+  await startTask(page)
+  await button('Start').click()
+  await button('Cancel').click()
+  await button('Start').waitFor()
+  await button('Start').click()
+  await button('Confirm Start').click()
+  await stopped
+  await shows('Pause')
+})
+
+it('leaves whoever has scrolled back where they read, while the other block follows', async () => {
+  makeSubtitlesHigh()
+  service.control.interpretation.say([])
+  const subtitles = await interpret()
+  let count = 0
+  async function speak(turns: number) {
+    for (let turn = 0; turn < turns; turn++, count++) {
+      const times = [count * 3000, count * 3000 + 2000]
+      const { tell } = service.control.interpretation
+      tell({
+        t: 'iat',
+        r: `Sentence ${count}.`,
+        pgs: 'true',
+        segmentstart: true,
+        iatresulttime: times,
+      })
+      tell({ t: 'its', r: `第${count}句。`, pgs: 'true', itsrinfo: { itsreqtim: times } })
+    }
+    await subtitles.getByText(`第${count - 1}句`).waitFor()
+  }
+  await until(() => expect(records()).toHaveLength(1))
+  await speak(60)
+  const [source, target] = [subtitles.locator('.source'), subtitles.locator('.target')]
+  const distance = (block: typeof source) =>
+    block.evaluate(
+      ({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight,
+    )
+  await until(async () => expect(await distance(source)).toBeLessThan(8))
+
+  await source.evaluate(block => block.scrollTo(0, block.scrollTop - 300))
+  await subtitles.waitForTimeout(200)
+  const top = await source.evaluate(block => block.scrollTop)
+  await speak(20)
+  await until(async () => expect(await distance(target)).toBeLessThan(8))
+  expect(await source.evaluate(block => block.scrollTop)).toBe(top)
+})
