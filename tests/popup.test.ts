@@ -89,7 +89,7 @@ describe('the text', () => {
 
   it('takes the place of what the page was translating or about to translate', async () => {
     await start()
-    app.service.platform.reply('textTrans', { frameDelay: 700 })
+    app.service.platform.reply('textTrans', { frameDelay: 3000 })
     await input(main).fill('今天天气很好。我们去公园散步。晚上一起吃面条。')
     await translation(main).getByText(/\w/).waitFor()
     await openPopup()
