@@ -194,6 +194,9 @@ it.runIf(hasDisplay)('hides on macOS, also from full screen, and comes back', as
   const page = await start({ system: 'darwin' })
   await page.evaluate(() => document.documentElement.requestFullscreen())
   await waitFor(async () => expect(await state()).toMatchObject({ fullScreen: true }))
+  const corner = () =>
+    page.evaluate(() => getComputedStyle(document.querySelector('.application')!).borderRadius)
+  await waitFor(async () => expect(await corner()).toBe('0px'))
   await page.evaluate(() => desktopBridge.window.close())
   await waitFor(async () =>
     expect(await state()).toMatchObject({ visible: false, fullScreen: false }),

@@ -17,7 +17,11 @@ if (!app.isPackaged) {
   useFolder('userData', process.env.APP_USER_DATA)
   useFolder('downloads', process.env.APP_DOWNLOADS)
   // Whoever started the application has gone, and the local service with it.
-  process.once('disconnect', () => app.quit())
+  process.once('disconnect', () => {
+    app.quit()
+    // A live task would keep it open with a question.
+    setTimeout(() => app.exit(), 5000)
+  })
 }
 
 function useFolder(name: 'userData' | 'downloads', folder: string | undefined) {

@@ -35,8 +35,11 @@ export function createMainWindow() {
   window.once('ready-to-show', () => window.show())
   refreshByKey(window)
   if (isWindows) maximizeByTitle(window)
-  window.on('maximize', () => sendTo(window, 'window.onMaximizedChange', true))
-  window.on('unmaximize', () => sendTo(window, 'window.onMaximizedChange', false))
+  const tellSize = () => sendTo(window, 'window.onMaximizedChange', fillsScreen(window))
+  window.on('maximize', tellSize)
+  window.on('unmaximize', tellSize)
+  window.on('enter-full-screen', tellSize)
+  window.on('leave-full-screen', tellSize)
   for (const prepare of mainWindowCreated) prepare(window)
   void loadPage(window, 'main')
   return window
@@ -47,8 +50,13 @@ export function serveWindowControls() {
     minimize: () => mainWindow()?.minimize(),
     maximize: () => toggleMaximized(mainWindow()),
     close: () => mainWindow()?.close(),
-    isMaximized: () => mainWindow()?.isMaximized() ?? false,
+    isMaximized: () => fillsScreen(mainWindow()),
   })
+}
+
+/** On macOS the system's own buttons fill it by full screen. */
+function fillsScreen(window: BrowserWindow | undefined) {
+  return !!window && (window.isMaximized() || (isMac && window.isFullScreen()))
 }
 
 function toggleMaximized(window: BrowserWindow | undefined) {
