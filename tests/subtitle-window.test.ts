@@ -86,6 +86,21 @@ it('takes its recording with it, but not the next one', async () => {
   )
 })
 
+it('stays while the user is asked whether to quit', async () => {
+  await start()
+  await open()
+  await recordForAWhile()
+  await app.shell.quit()
+  await page.getByRole('dialog').waitFor()
+  await app.shell.close('floating-subtitle')
+  await recordForAWhile()
+  expect(await subtitles()).toMatchObject([{ visible: true }])
+
+  await page.evaluate(() => desktopBridge!.activeTask.cancelClose())
+  await app.shell.close('floating-subtitle')
+  await until(() => expect(records()).toMatchObject([{ isComplete: true }]))
+})
+
 it('shows a recording after the main page has crashed, until the quit completes it', async () => {
   await start()
   await open()

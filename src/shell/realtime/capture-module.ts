@@ -14,7 +14,7 @@ export interface CaptureModule {
   /** Called once, before the first capture. */
   initialize(logFolder: string): void
   /** Calls back with 16-bit mono samples at 16 kHz until `stop`. Answers 0 when the capture runs. */
-  start(source: CaptureSource, onSound: (pcm: Uint8Array) => void): number
+  start(source: CaptureSource, onSound: (pcm: Uint8Array | ArrayBuffer) => void): number
   stop(): void
   /** Gives the system its own default devices back, which a capture on macOS takes over. */
   restoreDevices(): void

@@ -12,7 +12,7 @@ interface Addon {
     recordType: AudioRecordType,
     inputDevice: string,
     outputDevice: string,
-    onSound: (pcm: Uint8Array, value: unknown, recordType: unknown) => void,
+    onSound: (pcm: Uint8Array | ArrayBuffer, value: unknown, recordType: unknown) => void,
     rate: number,
   ): number
   stopAudioCapture?(): unknown

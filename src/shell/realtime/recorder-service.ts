@@ -252,7 +252,8 @@ export class RecorderService {
       outputDevice: outputDevice ?? devices.pickDefaultOutputDevice(),
     }
     const code = this.#addon!.start(source, pcm => {
-      if (this.#status === 'recording') recording.client?.sendAudio(pcm)
+      if (this.#status !== 'recording') return
+      recording.client?.sendAudio(pcm instanceof Uint8Array ? pcm : new Uint8Array(pcm))
     })
     console.log('[RecorderService] startRecord:', code)
     if (code !== 0) throw new Error(`启动录音失败 (code=${code})`)

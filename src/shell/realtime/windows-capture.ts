@@ -17,7 +17,7 @@ interface Addon {
     recordType: AudioRecordType,
     inputDevice: string,
     outputDevice: string,
-    onSound: (event: unknown, pcm: Uint8Array, value: unknown) => void,
+    onSound: (event: unknown, pcm: Uint8Array | ArrayBuffer, value: unknown) => void,
     rate: number,
     channels: 1,
   ): number
