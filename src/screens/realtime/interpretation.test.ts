@@ -1,0 +1,208 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { setLang } from '../foundation/locales'
+import { paragraphText } from './floating/paragraph-text'
+import { formatSeconds } from './recording-time'
+import { applyOpacity } from './style/subtitle-style'
+
+/** A recorder that answers when the test says so. */
+const shell = vi.hoisted(() => {
+  const listeners: Record<string, (event: never) => void> = {}
+  const listen = (name: string) => (listener: (event: never) => void) => {
+    listeners[name] = listener
+    return () => {}
+  }
+  const recorder = {
+    start: vi.fn(),
+    stop: vi.fn(async () => {}),
+    pause: vi.fn(),
+    resume: vi.fn(),
+    switchLanguage: vi.fn(),
+    switchAudioSource: vi.fn(),
+    checkPermission: vi.fn(async () => 3),
+    requestPermission: vi.fn(),
+    getStatus: async () => 'idle',
+    getParagraphs: async () => ({ source: [], target: [] }),
+    onStatusChange: listen('status'),
+    onError: listen('error'),
+    onParagraphsUpdate: listen('paragraphs'),
+    onRecordIdAssigned: listen('recordId'),
+  }
+  const tray = { setSimultaneousStatus: vi.fn() }
+  const tell = (name: string, event: object) => listeners[name]?.(event as never)
+  return { recorder, tray, tell }
+})
+vi.mock('../foundation/bridge', () => ({
+  desktopBridge: { recorder: shell.recorder, tray: shell.tray, lang: { updateLang: vi.fn() } },
+  isDesktopApp: true,
+}))
+vi.mock('../foundation/toast', () => ({ toast: { success: vi.fn() } }))
+const { useSimultaneousInterpretationStore } = await import('./interpretation-store')
+
+const { recorder, tell } = shell
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.useFakeTimers()
+  localStorage.clear()
+  setActivePinia(createPinia())
+  recorder.start.mockImplementation(async () => {
+    tell('status', { status: 'recording' })
+    return { success: true }
+  })
+  return () => vi.useRealTimers()
+})
+
+describe('the languages', () => {
+  it.each([
+    [
+      'the other side gives way to Chinese',
+      ['cmn-Hans-CN', 'en-US'],
+      'setSourceLang',
+      'ja-JP',
+      ['ja-JP', 'cmn-Hans-CN'],
+    ],
+    [
+      'and so does the source',
+      ['en-US', 'cmn-Hans-CN'],
+      'setTargetLang',
+      'yue-Hans-CN',
+      ['cmn-Hans-CN', 'yue-Hans-CN'],
+    ],
+    [
+      'the same on both sides exchanges them',
+      ['cmn-Hans-CN', 'en-US'],
+      'setSourceLang',
+      'en-US',
+      ['en-US', 'cmn-Hans-CN'],
+    ],
+  ] as const)('%s', (_, [sourceLang, targetLang], choose, code, pair) => {
+    const store = useSimultaneousInterpretationStore()
+    Object.assign(store.form, { sourceLang, targetLang })
+    store[choose](code)
+    expect([store.form.sourceLang, store.form.targetLang]).toEqual(pair)
+  })
+
+  it('are offered in the order and with the names of the interface', () => {
+    const store = useSimultaneousInterpretationStore()
+    const labels = () => store.sourceLangOptions.map(({ label }) => label)
+    setLang('zh-cn')
+    expect(labels().slice(0, 3)).toEqual(['阿拉伯语', '德语', '俄语'])
+    expect(labels()).toHaveLength(16)
+    store.form.targetLang = 'tibetan-CN'
+    expect(labels()).toEqual(['汉语', '藏语'])
+    setLang('en-us')
+    expect(labels()).toEqual(['Mandarin', 'Tibetan'])
+  })
+})
+
+describe('the recorder', () => {
+  it('is not started any more when the user has stopped while the system asked for the microphone', async () => {
+    const store = useSimultaneousInterpretationStore()
+    recorder.checkPermission.mockResolvedValueOnce(0)
+    let grant = (_: boolean) => {}
+    recorder.requestPermission.mockReturnValue(new Promise(resolve => (grant = resolve)))
+    const start = store.start()
+    await vi.waitFor(() => expect(recorder.requestPermission).toHaveBeenCalled())
+    await store.stop()
+    grant(true)
+    await start
+    expect(recorder.start).not.toHaveBeenCalled()
+    expect(store.status).toBe('idle')
+  })
+
+  it('has the last word: an end that overtakes the answer of the start counts', async () => {
+    const store = useSimultaneousInterpretationStore()
+    recorder.start.mockImplementation(async () => {
+      tell('status', { status: 'recording' })
+      tell('status', { status: 'idle' })
+      return { success: true }
+    })
+    await store.start()
+    expect(store.status).toBe('idle')
+  })
+
+  it('goes back to paused when it could not resume', async () => {
+    const store = useSimultaneousInterpretationStore()
+    await store.start()
+    store.pause()
+    tell('status', { status: 'paused' })
+    void store.resume()
+    expect(store.status).toBe('running')
+    tell('error', { code: 'START_FAILED', message: '启动录音失败 (code=7)' })
+    tell('status', { status: 'paused' })
+    expect(store.status).toBe('paused')
+  })
+
+  it('hears of new languages and sources while it runs, and only then', async () => {
+    const store = useSimultaneousInterpretationStore()
+    store.form.sourceLang = 'ja-JP'
+    await nextTick()
+    expect(recorder.switchLanguage).not.toHaveBeenCalled()
+    await store.start()
+    store.swapLang()
+    store.form.audioSourceConfig.system = false
+    await nextTick()
+    const pair = { sourceLang: 'cmn-Hans-CN', targetLang: 'ja-JP' }
+    expect(recorder.switchLanguage.mock.calls).toEqual([[pair]])
+    expect(recorder.switchAudioSource.mock.calls).toEqual([[{ recordType: 2 }]])
+  })
+
+  it('is paused after five minutes in which nobody has spoken', async () => {
+    const store = useSimultaneousInterpretationStore()
+    store.onAutoPause = vi.fn()
+    await store.start()
+    vi.advanceTimersByTime(200_000)
+    tell('paragraphs', { from: 0, source: [], target: [] })
+    vi.advanceTimersByTime(299_000)
+    expect(store.status).toBe('running')
+    vi.advanceTimersByTime(1000)
+    expect(store.status).toBe('paused')
+    expect(store.recordedDuration).toBe('08:20')
+    expect(store.onAutoPause).toHaveBeenCalledOnce()
+  })
+})
+
+it('keeps the settings, but not the microphone, which may be gone', async () => {
+  const store = useSimultaneousInterpretationStore()
+  store.form.audioSourceConfig.micDevice = 'Desk Microphone'
+  store.setBgColor('#eef4fa')
+  await nextTick()
+  setActivePinia(createPinia())
+  const { form, subtitle } = useSimultaneousInterpretationStore()
+  expect(form.audioSourceConfig.micDevice).toBe('')
+  expect(subtitle).toMatchObject({ bgColor: '#eef4fa', fontColor: '#0078ff' })
+})
+
+it.each([
+  [59.9, '00:59'],
+  [3600, '01:00:00'],
+  [360_000, '100:00:00'],
+  [-5, '00:00'],
+])('writes %d seconds as %s', (seconds, text) => {
+  expect(formatSeconds(seconds)).toBe(text)
+})
+
+it.each([
+  [' #fff ', 0.5, 'rgba(255, 255, 255, 0.5)'],
+  ['#eef4fa', 2, 'rgba(238, 244, 250, 1)'],
+  ['rgba(1,2 ,3, 0.9)', 0, 'rgba(1, 2, 3, 0)'],
+  ['tomato', 0.5, 'tomato'],
+])('makes %s transparent', (color, opacity, result) => {
+  expect(applyOpacity(color, opacity)).toBe(result)
+})
+
+it.each([
+  ['Thank you.', 'We have', 'Thank you. We have'],
+  ['谢谢。', '今天', '谢谢。今天'],
+  ['Thank you', ', all', 'Thank you, all'],
+  ['', 'We', 'We'],
+])(
+  'puts a space between "%s" and "%s" where the script has one',
+  (finalText, pendingText, text) => {
+    const paragraph = { id: '', bg: 0, ed: 0, lang: '', finalText, pendingText }
+    expect(paragraphText(paragraph)).toBe(text)
+  },
+)
