@@ -96,6 +96,7 @@ async function choosePair() {
   await page.getByRole('button', { name: '⇄' }).click()
   await page.getByRole('button', { name: 'Select', exact: true }).click()
   await page.getByRole('button', { name: 'English', exact: true }).last().click()
+  await page.getByRole('button', { name: '⇄' }).click()
 }
 
 describe('documents', () => {
@@ -159,6 +160,31 @@ describe('documents', () => {
     expect(name).toBe('Weather report.docx')
     const text = strFromU8(unzipSync(content)['word/document.xml']!)
     expect(text).toContain('Today weather very good')
+  })
+
+  it('say why they failed, were refused or are gone', async () => {
+    await open('/doc-translate')
+    await drop([{ name: 'a.docx', content: makeDocx(['你好']) }])
+    await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
+    await choosePair()
+    app.service.documents.failNext()
+    await button('Translate').click()
+    await page.getByText('View more records in').waitFor({ timeout: LIMIT })
+    await app.service.documents.pass(60_000)
+    await page.getByText('Translation failed').waitFor({ timeout: LIMIT })
+
+    const refused = { recordId: '1', failedCode: '100004', failedReason: '' }
+    app.service.next('/business/v1/doc/submit', { code: '000000', data: [refused] })
+    await button('Retry').click()
+    await message('Too many attempts')
+    await button('Retry').click()
+    await waitFor(() => expect(app.service.requests('/business/v1/doc/submit')).toHaveLength(3))
+    await app.service.documents.pass(60_000)
+    await button('Download').waitFor({ timeout: LIMIT })
+
+    app.service.next('/business/v1/webDocRecordDetail', { code: '408011' })
+    await button('Download').click()
+    await message('Data not found.')
   })
 })
 
