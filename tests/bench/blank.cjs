@@ -10,7 +10,10 @@ ipcMain.handle('echo', (_event, value) => value)
 app.whenReady().then(() => {
   protocol.handle(
     'app',
-    () => new Response('<!doctype html><p>blank</p>', { headers: { 'Content-Type': 'text/html' } }),
+    () =>
+      new Response('<!doctype html><p>blank</p><textarea autofocus></textarea>', {
+        headers: { 'Content-Type': 'text/html' },
+      }),
   )
   const window = new BrowserWindow({
     width: 1000,
@@ -20,4 +23,43 @@ app.whenReady().then(() => {
   })
   window.once('ready-to-show', () => window.show())
   window.loadURL('app://suite/blank.html')
+
+  let popup
+  ipcMain.on('popup', (_event, isWanted) => {
+    if (!isWanted) {
+      popup.hide()
+      window.restore()
+      window.focus()
+      return
+    }
+    popup ??= createPopup()
+    if (popup.isReady) present(popup)
+    window.minimize()
+  })
 })
+
+function createPopup() {
+  const popup = new BrowserWindow({
+    x: 1000,
+    y: 36,
+    width: 520,
+    height: 192,
+    frame: false,
+    transparent: true,
+    resizable: false,
+    alwaysOnTop: true,
+    show: false,
+    webPreferences: { preload: `${__dirname}/blank-preload.cjs`, backgroundThrottling: false },
+  })
+  popup.once('ready-to-show', () => {
+    popup.isReady = true
+    present(popup)
+  })
+  popup.loadURL('app://suite/popup.html')
+  return popup
+}
+
+function present(popup) {
+  popup.show()
+  popup.focus()
+}
