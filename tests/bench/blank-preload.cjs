@@ -1,4 +1,7 @@
 const { contextBridge, ipcRenderer } = require('electron')
 
 contextBridge.exposeInMainWorld('echo', value => ipcRenderer.invoke('echo', value))
-contextBridge.exposeInMainWorld('popup', isWanted => ipcRenderer.send('popup', isWanted))
+contextBridge.exposeInMainWorld('popup', {
+  show: () => ipcRenderer.send('show'),
+  hide: () => ipcRenderer.send('hide'),
+})

@@ -11,7 +11,7 @@ app.whenReady().then(() => {
   protocol.handle(
     'app',
     () =>
-      new Response('<!doctype html><p>blank</p><textarea autofocus></textarea>', {
+      new Response('<!doctype html><p>blank</p>', {
         headers: { 'Content-Type': 'text/html' },
       }),
   )
@@ -25,16 +25,15 @@ app.whenReady().then(() => {
   window.loadURL('app://suite/blank.html')
 
   let popup
-  ipcMain.on('popup', (_event, isWanted) => {
-    if (!isWanted) {
-      popup.hide()
-      window.restore()
-      window.focus()
-      return
-    }
-    popup ??= createPopup()
-    if (popup.isReady) present(popup)
+  ipcMain.on('show', () => {
+    if (popup) present(popup)
+    else popup = createPopup()
     window.minimize()
+  })
+  ipcMain.on('hide', () => {
+    popup.hide()
+    window.restore()
+    window.focus()
   })
 })
 
@@ -51,10 +50,7 @@ function createPopup() {
     show: false,
     webPreferences: { preload: `${__dirname}/blank-preload.cjs`, backgroundThrottling: false },
   })
-  popup.once('ready-to-show', () => {
-    popup.isReady = true
-    present(popup)
-  })
+  popup.once('ready-to-show', () => present(popup))
   popup.loadURL('app://suite/popup.html')
   return popup
 }

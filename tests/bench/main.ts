@@ -2,10 +2,10 @@ import { caption, longMeeting } from './captions'
 import { explanation } from './explanation'
 import { measure } from './figure'
 import { history } from './history'
-import { popup } from './popup'
+import { popupOpening } from './popup'
 import { bridge, start } from './shell'
 import { firstWord } from './translation'
 
-const figures = [start, bridge, firstWord, history, explanation, caption, longMeeting, popup]
+const figures = [start, bridge, firstWord, history, explanation, caption, longMeeting, popupOpening]
 const wanted = process.env.BENCH
 for (const figure of figures) if (!wanted || figure.name.includes(wanted)) await measure(figure)

@@ -1,80 +1,61 @@
-import type { Page } from 'playwright-core'
 import { type App, launch } from '../app'
 import type { Figure } from './figure'
 import { blank } from './shell'
 
 interface Side {
-  /** The pages of the window that opens the popup, and of the popup. */
-  pages: [main: string, popup: string]
+  main: string
+  popup: string
   show: string
   hide: string
 }
 
-const ours: Side = {
-  pages: ['main', 'text-translate-window'],
+const ourSide: Side = {
+  main: 'main',
+  popup: 'text-translate-window',
   show: 'desktopBridge.textTranslate.show()',
   hide: 'desktopBridge.textTranslate.hide()',
 }
-const bare: Side = { pages: ['blank', 'popup'], show: 'popup(true)', hide: 'popup(false)' }
-
-/** Runs a command, and gives the time of it. */
-const order = (page: Page, command: string) =>
-  page.evaluate(command => {
-    const time = performance.timeOrigin + performance.now()
-    new Function(command)()
-    return time
-  }, command)
-
-/** When the next typed letter would have reached the window's field, drawn and focused. */
-const ready = (page: Page) =>
-  page.evaluate(
-    () =>
-      new Promise<number>(resolve => {
-        const look = () =>
-          document.hasFocus() && document.activeElement?.matches('textarea')
-            ? requestAnimationFrame(() => resolve(performance.timeOrigin + performance.now()))
-            : setTimeout(look, 1)
-        look()
-      }),
-  )
-
-/** Waits until the main window is there, and the popup gone. */
-async function settle(app: App, popup: string) {
-  const isSettled = async () => {
-    const windows = await app.shell.windows()
-    return (
-      windows[0]?.visible && !windows.some(({ url, visible }) => visible && url.includes(popup))
-    )
-  }
-  while (!(await isSettled())) await new Promise(resolve => setTimeout(resolve, 20))
-  await new Promise(resolve => setTimeout(resolve, 500))
+const bareSide: Side = {
+  main: 'blank',
+  popup: 'popup',
+  show: 'popup.show()',
+  hide: 'popup.hide()',
 }
 
-/** Milliseconds from the order to show the popup until it takes what is typed. */
-async function open(app: App, { pages, show }: Side) {
-  const main = await app.window(pages[0])
-  await settle(app, `/${pages[1]}.html`)
-  const start = await order(main, show)
-  return (await ready(await app.window(pages[1]))) - start
-}
-
-export const popup: Figure = {
-  name: 'popup, from the shortcut until it takes what is typed, against a blank one',
-  aim: 1.2,
-  rounds: 20,
-  async prepare() {
-    const [app, bareApp] = [await launch(), await launch(blank)]
-    const measure = (app: App, side: Side) => async () => {
-      const time = await open(app, side)
-      await order(await app.window(side.pages[1]), side.hide)
-      return time
+/** Milliseconds from the order to show the popup until the keyboard is its own. */
+async function open(app: App, { main, popup, show, hide }: Side) {
+  const page = await app.window(main)
+  const until = async (isReached: (isTyping: boolean, isMainShown?: boolean) => unknown) => {
+    for (;;) {
+      const windows = await app.shell.windows()
+      const own = windows.find(({ url }) => url.includes(`/${popup}.html`))
+      if (isReached(own?.focused ?? false, windows[0]?.visible)) return
     }
-    await measure(app, ours)()
-    await measure(bareApp, bare)()
+  }
+  await until((isTyping, isMainShown) => !isTyping && isMainShown)
+  await page.waitForTimeout(300)
+
+  const start = performance.now()
+  await page.evaluate(show)
+  await until(isTyping => isTyping)
+  const time = performance.now() - start
+  await page.evaluate(hide)
+  return time
+}
+
+export const popupOpening: Figure = {
+  name: 'popup, from the order to show it until it has the keyboard, against a blank one',
+  aim: 1.2,
+  rounds: 30,
+  async prepare() {
+    const [app, bare] = [await launch(), await launch(blank)]
+    // The first time makes the windows.
+    await open(app, ourSide)
+    await open(bare, bareSide)
     return {
-      ours: measure(app, ours),
-      bare: measure(bareApp, bare),
-      end: () => Promise.all([app.close(), bareApp.close()]),
+      ours: () => open(app, ourSide),
+      bare: () => open(bare, bareSide),
+      end: () => Promise.all([app.close(), bare.close()]),
     }
   },
 }

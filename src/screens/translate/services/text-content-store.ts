@@ -220,6 +220,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
 
   /** Shows another wording of the translation, which still belongs to the text that was translated. */
   function replaceTranslation(wording: string) {
+    isMirror = false
     shown = { ...getRecordParams(), targetText: wording }
     targetText.value = wording
     return shown
