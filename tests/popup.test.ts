@@ -162,6 +162,27 @@ it('follows the login of the main window, whose dialog it also uses', async () =
   expect(await input(popup).inputValue()).toBe('')
 })
 
+it('lets the main window ask for the daily sign-in, once, and goes on translating', async () => {
+  await start()
+  await openPopup()
+  await popup.evaluate(() => {
+    localStorage.setItem('translate_trigger_date', new Date().toISOString().slice(0, 10))
+    localStorage.setItem('translate_trigger_count', '9')
+  })
+  await input(popup).fill('你好')
+  await main.getByRole('dialog').waitFor()
+  await waitFor(async () =>
+    expect(await stateOf('text-translate-window')).toMatchObject({ visible: false }),
+  )
+  await translation(main).getByText('Hello').waitFor()
+  await main.keyboard.press('Escape')
+
+  await openPopup()
+  await input(popup).fill('谢谢')
+  await translation(popup).getByText(/thank/i).waitFor()
+  expect(await stateOf('text-translate-window')).toMatchObject({ visible: true })
+})
+
 describe.each(['win32', 'darwin'] as const)('the window on %s', system => {
   const margin = system === 'darwin' ? 0 : 40
 
