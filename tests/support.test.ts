@@ -36,7 +36,7 @@ function picture(number: number, size = 50_000) {
   return { name: `截图 ${number}.png`, mimeType: 'image/png', buffer: content }
 }
 const add = (...files: ReturnType<typeof picture>[]) =>
-  page.locator('input[type=file]').setInputFiles(files)
+  page.getByRole('dialog').locator('input[type=file]').setInputFiles(files)
 const previews = () => page.getByRole('img', { name: '截图' }).count()
 
 it('sends feedback with nine pictures byte for byte, and keeps everything until it has arrived', async () => {
