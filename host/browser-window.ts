@@ -24,6 +24,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   readonly #state: WindowState
   readonly #messageHooks = new Map<number, MessageHook>()
   #destroyed = false
+  #simpleFullScreen = false
   /** The application has agreed to the end of this window. */
   #closing = false
   #dragged: { x: number; y: number; bounds: Rectangle } | undefined
@@ -259,6 +260,16 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
 
   setFullScreen(on: boolean) {
     if (on !== this.isFullScreen()) this.#alive.setFullScreen(on)
+  }
+
+  /** Over the whole display, without a desktop of its own. */
+  setSimpleFullScreen(on: boolean) {
+    this.#simpleFullScreen = on
+    if (on) this.setBounds(screen.getDisplayMatching(this.getBounds()).bounds)
+  }
+
+  isSimpleFullScreen() {
+    return this.#simpleFullScreen
   }
 
   /** To Windows a minimised window is a visible one. */

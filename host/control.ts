@@ -5,6 +5,7 @@ import { pressShortcut } from './global-shortcut'
 import { powerMonitor } from './power-monitor'
 import { openRelay } from './relay'
 import { browser, runningBrowser } from './runtime'
+import { type SimulatedDisplay, screen } from './screen'
 import { setSystemDark } from './system-preferences'
 import { opened, underTest } from './test-record'
 import { openTrays } from './tray'
@@ -35,6 +36,7 @@ const commands = {
   endSession() {
     for (const window of windows) window.emit('session-end', { reasons: ['shutdown'] })
   },
+  displays: (displays: SimulatedDisplay[]) => screen.simulate(displays),
   power: (event: 'suspend' | 'resume') => void powerMonitor.emit(event),
   windows: () =>
     [...windows].map(window => ({

@@ -1,6 +1,7 @@
 import { app } from './app'
 import { HostBrowserWindow } from './browser-window'
 import { ClipboardItem, clipboard } from './clipboard'
+import { desktopCapturer } from './desktop-capturer'
 import { dialog } from './dialog'
 import { globalShortcut } from './global-shortcut'
 import { ipcMain } from './ipc'
@@ -23,6 +24,7 @@ export const electron = offered('', {
   BrowserWindow: HostBrowserWindow,
   ClipboardItem,
   clipboard,
+  desktopCapturer,
   dialog,
   globalShortcut,
   ipcMain,

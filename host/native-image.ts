@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { NativeImage } from 'electron'
 import { PNG } from 'pngjs'
 import { offered } from './not-offered'
+import { encodePng } from './png'
 
 interface Representation {
   scaleFactor?: number
@@ -21,8 +22,13 @@ function fromDataUrl(url: string) {
   return Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')
 }
 
+/** One number for each pixel. */
+export function pixelsOf({ data, width, height }: PNG) {
+  return new Uint32Array(data.buffer, data.byteOffset, width * height)
+}
+
 /** A picture, sharp at one or more scale factors. The layer reads PNG only; others stay empty. */
-class HostNativeImage {
+export class HostNativeImage {
   readonly #pictures = new Map<number, PNG>()
   #isTemplate = false
 
@@ -69,7 +75,7 @@ class HostNativeImage {
 
   toPNG({ scaleFactor = 1 } = {}) {
     const found = this.#at(scaleFactor)
-    return found ? PNG.sync.write(found.picture) : Buffer.alloc(0)
+    return found ? encodePng(found.picture) : Buffer.alloc(0)
   }
 
   toDataURL(options?: { scaleFactor?: number }) {
@@ -84,12 +90,13 @@ class HostNativeImage {
       width: Math.round(width ?? (height ?? picture.height) * ratio),
       height: Math.round(height ?? (width ?? picture.width) / ratio),
     })
+    const from = pixelsOf(picture)
+    const to = pixelsOf(scaled)
     for (let y = 0; y < scaled.height; y++) {
+      const line = Math.floor(((y + 0.5) * picture.height) / scaled.height) * picture.width
       for (let x = 0; x < scaled.width; x++) {
         const fromX = Math.floor(((x + 0.5) * picture.width) / scaled.width)
-        const fromY = Math.floor(((y + 0.5) * picture.height) / scaled.height)
-        const from = (fromY * picture.width + fromX) * 4
-        picture.data.copy(scaled.data, (y * scaled.width + x) * 4, from, from + 4)
+        to[y * scaled.width + x] = from[line + fromX]!
       }
     }
     const result = new HostNativeImage(scaled)

@@ -1,14 +1,28 @@
 import type { Display, Point, Rectangle, Screen } from 'electron'
+import { HostEvent } from './event'
 import { emitterOf } from './not-offered'
 
-function display(id: number, bounds: Rectangle, workArea: Rectangle): Display {
+/** A part of the real screen that passes for a display of its own; one pixel there is one point. */
+export interface SimulatedDisplay {
+  id: number
+  bounds: Rectangle
+  scaleFactor: number
+}
+
+function display(
+  id: number,
+  bounds: Rectangle,
+  workArea: Rectangle,
+  scaleFactor = 1,
+  nativeOrigin: Point = { x: bounds.x, y: bounds.y },
+): Display {
   return {
     id,
     bounds,
     workArea,
     size: { width: bounds.width, height: bounds.height },
     workAreaSize: { width: workArea.width, height: workArea.height },
-    scaleFactor: 1,
+    scaleFactor,
     rotation: 0,
     internal: false,
     label: `Display ${id}`,
@@ -21,7 +35,7 @@ function display(id: number, bounds: Rectangle, workArea: Rectangle): Display {
     displayFrequency: 60,
     maximumCursorSize: { width: 64, height: 64 },
     monochrome: false,
-    nativeOrigin: { x: bounds.x, y: bounds.y },
+    nativeOrigin,
   }
 }
 
@@ -44,9 +58,37 @@ class HostScreen extends emitterOf('screen') {
   #displays = [display(1, WITHOUT_DISPLAY, WITHOUT_DISPLAY)]
   #cursor: Point = { x: 0, y: 0 }
 
+  #isSimulated = false
+
   describe(areas: { bounds: Rectangle; workArea: Rectangle }[]) {
+    if (this.#isSimulated) return
     this.#displays = areas.map(({ bounds, workArea }, index) =>
       display(index + 1, bounds, workArea),
+    )
+  }
+
+  /** Lets a test plug displays in and out. They stand side by side, also in physical pixels. */
+  simulate(displays: SimulatedDisplay[]) {
+    this.#isSimulated = true
+    const before = this.#displays
+    let x = 0
+    this.#displays = displays.map(({ id, bounds, scaleFactor }) => {
+      const origin = { x, y: bounds.y * scaleFactor }
+      x += bounds.width * scaleFactor
+      return display(id, bounds, bounds, scaleFactor, origin)
+    })
+    const has = (list: Display[], { id }: Display) => list.some(display => display.id === id)
+    for (const old of before) {
+      if (!has(this.#displays, old)) this.emit('display-removed', new HostEvent(), old)
+    }
+    for (const added of this.#displays) {
+      if (!has(before, added)) this.emit('display-added', new HostEvent(), added)
+    }
+  }
+
+  isWholeDisplay(area: Rectangle) {
+    return this.#displays.some(
+      ({ bounds }) => overlap(area, bounds) === bounds.width * bounds.height,
     )
   }
 
@@ -70,6 +112,25 @@ class HostScreen extends emitterOf('screen') {
     return this.#displays.toSorted((a, b) => distance(point, a) - distance(point, b))[0]!
   }
 
+  screenToDipPoint({ x, y }: Point): Point {
+    const nearest = this.#displays.findLast(({ nativeOrigin }) => x >= nativeOrigin.x)
+    const { bounds, nativeOrigin, scaleFactor } = nearest ?? this.getPrimaryDisplay()
+    return {
+      x: bounds.x + (x - nativeOrigin.x) / scaleFactor,
+      y: bounds.y + (y - nativeOrigin.y) / scaleFactor,
+    }
+  }
+
+  dipToScreenRect(_window: null, area: Rectangle): Rectangle {
+    const { bounds, nativeOrigin, scaleFactor } = this.getDisplayMatching(area)
+    return {
+      x: Math.round(nativeOrigin.x + (area.x - bounds.x) * scaleFactor),
+      y: Math.round(nativeOrigin.y + (area.y - bounds.y) * scaleFactor),
+      width: Math.round(area.width * scaleFactor),
+      height: Math.round(area.height * scaleFactor),
+    }
+  }
+
   getDisplayMatching(area: Rectangle) {
     const [best] = this.#displays.toSorted(
       (a, b) => overlap(area, b.bounds) - overlap(area, a.bounds),
@@ -85,4 +146,5 @@ export const screen = new HostScreen() satisfies Pick<
   | 'getCursorScreenPoint'
   | 'getDisplayNearestPoint'
   | 'getDisplayMatching'
+  | 'screenToDipPoint'
 >

@@ -54,6 +54,11 @@ export function grabKeys(keys: Keys, press: () => void) {
   return display?.keyboard.grab(keys, press) ?? (() => {})
 }
 
+/** What this part of the screen shows, four bytes for each pixel; nothing without an X server. */
+export async function readPixels(area: Rectangle) {
+  return display?.pixels(area)
+}
+
 async function describeScreens(display: XDisplay) {
   const [screens, [x = 0, y = 0, width = 0, height = 0]] = await Promise.all([
     display.screens(),

@@ -36,6 +36,9 @@ export function ask<T>(request: (callback: Callback<T>) => void) {
 /** Where windows are drawn that nobody is to see yet. */
 export const OFF_SCREEN = -20_000
 
+const Z_PIXMAP = 2
+const ALL_PLANES = 0xffffffff
+
 export interface WindowWatcher {
   onEvent(event: XEvent): void
   onFocus(focused: boolean): void
@@ -130,6 +133,13 @@ export class XDisplay {
 
   cursor() {
     return ask<{ rootX: number; rootY: number }>(done => this.client.QueryPointer(this.root, done))
+  }
+
+  async pixels({ x, y, width, height }: Rectangle) {
+    const { data } = await ask<{ data: Buffer }>(done =>
+      this.client.GetImage(Z_PIXMAP, this.root, x, y, width, height, ALL_PLANES, done),
+    )
+    return data
   }
 
   /** Asks the window manager, as its conventions want it. */

@@ -1,5 +1,6 @@
 import type { Rectangle } from 'electron'
 import type { Target } from '../chromium'
+import { screen } from '../screen'
 import { Outline } from './outline'
 import type { ReportState, Surface, WindowLook, WindowState } from './surface'
 import { type AtomName, ask, OFF_SCREEN, type XDisplay } from './x-display'
@@ -249,7 +250,8 @@ export class XSurface implements Surface {
 
   /** Windows can't be translucent here, but they need not be rectangles. */
   async reshape() {
-    if (!this.#outline) return
+    // A page that covers a display hides what is below, and would take long to measure.
+    if (!this.#outline || screen.isWholeDisplay(this.#bounds)) return
     await this.#outline.measure()
     if (this.#window !== undefined && this.#shown !== 'no') this.#writeShape(this.#window)
   }

@@ -69,6 +69,16 @@ export interface XClient {
     y: number,
     callback: Callback<{ destX: number; destY: number }>,
   ): void
+  GetImage(
+    format: number,
+    window: number,
+    x: number,
+    y: number,
+    width: number,
+    height: number,
+    planes: number,
+    callback: Callback<{ data: Buffer }>,
+  ): void
   GetKeyboardMapping(first: number, count: number, callback: Callback<number[][]>): void
   GrabKey(
     window: number,

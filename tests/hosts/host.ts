@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import type { SimulatedDisplay } from '../../host/screen'
 
 export interface WindowState {
   url: string
@@ -44,6 +45,8 @@ export interface Shell {
   dark(on: boolean): Promise<void>
   /** Windows logs the user off, or shuts down. */
   endSession(): Promise<void>
+  /** Divides the screen into displays; those that are missing now have been unplugged. */
+  displays(displays: SimulatedDisplay[]): Promise<void>
   /** The computer goes to sleep, or wakes. */
   power(event: 'suspend' | 'resume'): Promise<void>
 }
