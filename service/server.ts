@@ -11,6 +11,7 @@ import { documents } from './documents'
 import type { Endpoints, SocketHandler } from './endpoints'
 import { files } from './files'
 import type { HttpHandler } from './http'
+import { images } from './images'
 import { interpretation } from './interpretation'
 import { httpListener, socketListener } from './listeners'
 import { platform } from './platform'
@@ -34,6 +35,7 @@ const areas = {
   web,
   platform,
   interpretation,
+  images,
   records,
 }
 

@@ -4,10 +4,11 @@ import { asBuffer } from '../control'
 import type { Endpoints } from '../endpoints'
 import type { Fields } from '../fields'
 import { replyFrame } from '../platform/frame'
+import { splitMessage } from '../platform/shell-client'
 import { Refusal, SUCCESS } from '../reply'
 import type { Result } from './interpreter'
 import { InterpretationRecord } from './record'
-import { INVALID, type InterpretationFrame, readFrame, splitMessage } from './request'
+import { INVALID, type InterpretationFrame, readFrame } from './request'
 
 const PATH = '/interpretation'
 const GONE = '408011'
@@ -108,7 +109,7 @@ class Connection {
 
   private async take(message: Buffer, isBinary: boolean) {
     if (!isBinary) throw new Refusal(INVALID, 'Frames are binary messages')
-    const { header, pcm } = splitMessage(message)
+    const { header, payload: pcm } = splitMessage(message)
     if (typeof header.cid === 'string') this.cid = header.cid
     const frame = readFrame(header, pcm, this.desk.accounts)
     const record = this.record ?? this.begin(frame)

@@ -4,7 +4,6 @@ import {
   choice,
   type Fields,
   filledText,
-  isRecord,
   list,
   number,
   record,
@@ -13,6 +12,7 @@ import {
 } from '../fields'
 import { platformClient } from '../keys'
 import { isLanguage } from '../platform/catalogue'
+import { checkShellClient } from '../platform/shell-client'
 import { Refusal } from '../reply'
 
 export interface InterpretationFrame {
@@ -32,22 +32,9 @@ export interface InterpretationFrame {
 }
 
 export const INVALID = '010003'
-const NOT_SIGNED_IN = '010005'
 const UNSUPPORTED = '020002'
 
 const codec = { format: 'raw', bit: 16, rate: 16_000, channels: 1, framesize: 1280 }
-
-/** Splits a message into its header and the sound behind it. */
-export function splitMessage(message: Buffer) {
-  const end = message.length < 4 ? Infinity : 4 + message.readUInt32BE(0)
-  if (end > message.length) throw new Refusal(INVALID, 'The frame is cut short')
-  let header: unknown
-  try {
-    header = JSON.parse(message.toString('utf8', 4, end))
-  } catch {}
-  if (!isRecord(header)) throw new Refusal(INVALID, 'The header is not a JSON record')
-  return { header, pcm: message.subarray(end) }
-}
 
 /** Refuses whatever the platform would not understand, and users who are not signed in. */
 export function readFrame(header: Fields, pcm: Buffer, accounts: Accounts): InterpretationFrame {
@@ -56,7 +43,9 @@ export function readFrame(header: Fields, pcm: Buffer, accounts: Accounts): Inte
   choice(header, 's', [''])
   const c = record(header, 'c')
   const base = record(c, 'base')
-  const userid = checkBase(base, accounts)
+  number(base, 'devicetype')
+  choice(base, 'accesskey', [platformClient.accesskey])
+  const userid = checkShellClient(base, '1644', accounts)
   const param = record(c, 'param')
   checkParam(param)
   if (type === 'close' && pcm.length > 0) throw new Refusal(INVALID, 'A closing frame has no sound')
@@ -80,19 +69,6 @@ export function readFrame(header: Fields, pcm: Buffer, accounts: Accounts): Inte
     endsRecord: boolean(param, 'lastsession'),
     pcm,
   }
-}
-
-function checkBase(base: Fields, accounts: Accounts) {
-  for (const [name, value] of Object.entries(platformClient)) choice(base, name, [value])
-  choice(base, 'deviceid', ['default'])
-  choice(base, 'version', ['1644'])
-  choice(record(base, 'endpoint'), 'platform', ['PC'])
-  number(base, 'devicetype')
-  const login = record(base, 'logooninfo')
-  filledText(login, 'traceid')
-  const account = accounts.bySession(text(login, 'session'), text(base, 'uid'))
-  if (!account) throw new Refusal(NOT_SIGNED_IN, 'The session is not valid')
-  return account.userid
 }
 
 function checkParam(param: Fields) {

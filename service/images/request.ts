@@ -1,0 +1,41 @@
+import type { Accounts } from '../accounts/accounts'
+import { boolean, choice, type Fields, filledText, record, text, texts } from '../fields'
+import { platformClient } from '../keys'
+import { isLanguage } from '../platform/catalogue'
+import { INVALID, matching } from '../platform/envelope'
+import { checkShellClient } from '../platform/shell-client'
+import { Refusal } from '../reply'
+
+export interface ImageRequest {
+  source: string
+  target: string
+  userid: string
+}
+
+const SYSTEMS = ['Windows', 'macOS', 'Linux']
+
+/** Refuses whatever the platform would not understand, and users who are not signed in. */
+export function readRequest(header: Fields, accounts: Accounts): ImageRequest {
+  filledText(header, 'cid')
+  choice(header, 's', [''])
+  const c = record(header, 'c')
+  const base = record(c, 'base')
+  const userid = checkShellClient(base, '1.0.0', accounts)
+  choice(record(base, 'endpoint'), 'sysid', SYSTEMS)
+  for (const name of ['df', 'mac', 'nettype']) choice(base, name, [''])
+
+  const param = record(c, 'param')
+  choice(param, 'token', [platformClient.accesskey])
+  matching(param, 'timestamp', /^\d{13}$/)
+  for (const name of ['reqcodec', 'rescodec']) choice(record(param, name), 'format', ['jpg'])
+  for (const name of ['isdetail', 'mock', 'savetransrecord']) boolean(param, name)
+  record(param, 'llmparam')
+  const [source = '', ...others] = texts(param, 'source')
+  if (others.length > 0) throw new Refusal(INVALID, 'source must hold one language')
+  const target = text(param, 'target')
+  for (const code of [source, target]) {
+    if (code !== 'lang-Auto' && !isLanguage(code))
+      throw new Refusal('020002', `"${code}" is not translated`)
+  }
+  return { source, target, userid }
+}

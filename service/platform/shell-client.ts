@@ -1,0 +1,31 @@
+import type { Accounts } from '../accounts/accounts'
+import { choice, type Fields, filledText, isRecord, record, text } from '../fields'
+import { platformClient } from '../keys'
+import { Refusal } from '../reply'
+import { INVALID, NOT_SIGNED_IN } from './envelope'
+
+/** Splits a message of the application's shell into its header and the bytes behind it. */
+export function splitMessage(message: Buffer) {
+  const end = message.length < 4 ? Infinity : 4 + message.readUInt32BE(0)
+  if (end > message.length) throw new Refusal(INVALID, 'The frame is cut short')
+  let header: unknown
+  try {
+    header = JSON.parse(message.toString('utf8', 4, end))
+  } catch {}
+  if (!isRecord(header)) throw new Refusal(INVALID, 'The header is not a JSON record')
+  return { header, payload: message.subarray(end) }
+}
+
+/** Refuses strangers and users who are not signed in; answers who asks. */
+export function checkShellClient(base: Fields, version: string, accounts: Accounts) {
+  const { accesskey: _, ...client } = platformClient
+  for (const [name, value] of Object.entries(client)) choice(base, name, [value])
+  choice(base, 'deviceid', ['default'])
+  choice(base, 'version', [version])
+  choice(record(base, 'endpoint'), 'platform', ['PC'])
+  const login = record(base, 'logooninfo')
+  filledText(login, 'traceid')
+  const account = accounts.bySession(text(login, 'session'), text(base, 'uid'))
+  if (!account) throw new Refusal(NOT_SIGNED_IN, 'The session is not valid')
+  return account.userid
+}
