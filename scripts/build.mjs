@@ -12,7 +12,7 @@ const programs = [
   { input: 'host/register.ts', file: 'dist/host/register.cjs' },
   { input: 'host/page/main.ts', file: 'dist/host/page.js', format: 'iife' },
   { input: 'service/main.ts', file: 'dist/service/main.cjs' },
-  ...['recorder/win/mix_lib_node', 'recorder/mac/mac_record_helper'].map(standIn),
+  ...['recorder/win/mix_lib_node', 'recorder/mac/mac_record_helper', 'window-manager'].map(standIn),
 ]
 
 /** Takes the place of a native module that isn't here; its folders are those of the module. */

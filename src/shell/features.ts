@@ -8,6 +8,7 @@ import {
   releaseRecorder,
   stopWithUnseenPage,
 } from './realtime'
+import { closeOverlay, closePinsAtQuit, registerScreenshotIPC } from './screenshot'
 import {
   destroyTextTranslateWindow,
   initTextTranslateWindow,
@@ -28,6 +29,7 @@ export const registrations: Step[] = [
   // Headset
   // AI interpretation
   // Instant answer
+  { run: registerScreenshotIPC, failure: 'registerScreenshotIPC failed:' },
   { run: serveTextTranslate, failure: 'Failed to initialize text translate window:' },
 ]
 
@@ -45,12 +47,10 @@ export const starts: Step[] = [
 ]
 
 /** Runs when the main window really closes. */
-export const mainWindowClosing: (() => void)[] = []
+export const mainWindowClosing: (() => void)[] = [closeOverlay]
 
 /** Hears of every attempt to quit before the user is asked. */
-export const quitAttempts: (() => void)[] = [
-  // Pinned images
-]
+export const quitAttempts: (() => void)[] = [closePinsAtQuit]
 
 /** Releases what the features hold, once the quit is allowed. */
 export const releases: Step[] = [

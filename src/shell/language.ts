@@ -28,11 +28,14 @@ export function serveLanguage() {
       broadcast('lang.onLangChanged', language, sender)
     },
 
-    getCurrentLang() {
-      if (current) return current
-      current = file.readSync().language
-      if (current) quickAccess?.setLanguage(current)
-      return current
-    },
+    getCurrentLang: currentLanguage,
   })
+}
+
+/** Nothing until the user, or the first page, has chosen one. */
+export function currentLanguage() {
+  if (current) return current
+  current = file.readSync().language
+  if (current) quickAccess?.setLanguage(current)
+  return current
 }

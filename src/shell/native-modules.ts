@@ -10,7 +10,10 @@ import { app } from 'electron'
 export const nativeFolder = () =>
   join(app.isPackaged ? process.resourcesPath : app.getAppPath(), 'native')
 
-/** Loads a module by its path below the native folder, without extension; again gives the same instance. */
+/**
+ * Loads a module by its path below the native folder: a file without its extension, or a folder. Again
+ * gives the same instance.
+ */
 export function loadNativeModule<Module>(path: string): Module {
   const file = findModule(path)
   const workingDirectory = process.cwd()
@@ -24,9 +27,11 @@ export function loadNativeModule<Module>(path: string): Module {
 }
 
 function findModule(path: string) {
-  const file = join(nativeFolder(), `${path}.node`)
+  const module = join(nativeFolder(), path)
+  const file = `${module}.node`
   const standIn = join(app.getAppPath(), 'dist/stand-ins', `${path}.cjs`)
   if (existsSync(file)) return file
+  if (existsSync(module)) return createRequire(module).resolve(module)
   if (!app.isPackaged && existsSync(standIn)) return standIn
   throw new Error(`Native module not found: ${file}`)
 }

@@ -1,13 +1,21 @@
 import enUS from '@/assets/locales/en-us/common'
+import textEnUS from '@/assets/locales/en-us/textTranslate'
 import zhCN from '@/assets/locales/zh-cn/common'
+import textZhCN from '@/assets/locales/zh-cn/textTranslate'
 import type { AppLanguage } from '../bridge/contract'
 
 /** The texts that the shell itself shows. */
 export const labels = {
-  'zh-cn': { ...zhCN.message.quickAccess, quitApp: '退出Morvale翻译', appName: 'Morvale翻译' },
+  'zh-cn': {
+    ...zhCN.message.quickAccess,
+    quitApp: '退出Morvale翻译',
+    appName: 'Morvale翻译',
+    saveFailed: textZhCN.message.textTranslate.saveFailed,
+  },
   'en-us': {
     ...enUS.message.quickAccess,
     quitApp: 'Quit Morvale Translate',
     appName: 'Morvale Translate',
+    saveFailed: textEnUS.message.textTranslate.saveFailed,
   },
 } satisfies Record<AppLanguage, object>

@@ -1,0 +1,134 @@
+/**
+ * One screenshot translation at a time: the main window makes room, every display is captured and
+ * covered with an overlay, and the overlay that the user touches first stays until the end.
+ */
+import { setTimeout as wait } from 'node:timers/promises'
+import type { WebContents } from 'electron'
+import type {
+  CaptureOptions,
+  OverlayInitPayload,
+  ScreenshotConfig,
+  ScreenshotStartResult,
+} from '../bridge/contract'
+import { isAppQuitAllowed } from '../close-protocol'
+import { isMac } from '../system'
+import { bringForward, mainWindow, sendTo } from '../windows'
+import { readScreenshotConfig } from './config'
+import { type CapturedDisplay, captureAllDisplays } from './display-capture'
+import { type OverlayWindow, openOverlayWindow } from './overlay-window'
+import { getPinManager } from './pin-manager'
+import { checkScreenPermission } from './screen-permission'
+import { checkAccessibilityPermission, detectWindows } from './window-detector'
+
+/** The system takes a moment to take the main window off the screen. */
+const HIDE_PAUSE = 100
+
+interface Overlay extends OverlayWindow {
+  payload: OverlayInitPayload
+}
+
+/** By the number of the display. */
+const overlays = new Map<number, Overlay>()
+/** The start that is under way; `closeOverlay` makes it void. */
+let starting: object | undefined
+/** The main window was in front before the capture, and comes back when it ends. */
+let mainForegroundBeforeCapture = false
+
+export const overlayWindows = () =>
+  [...overlays.values()].map(({ window }) => window).filter(window => !window.isDestroyed())
+
+const hasAliveOverlay = () => overlayWindows().length > 0
+
+export async function hideMainForCapture(options?: CaptureOptions) {
+  const main = mainWindow()
+  if (!main) return { ok: false }
+  const isInFront = main.isFocused() || options?.restoreMainAfterCapture === true
+  // A second request finds the window hidden, and must not forget that it was in front.
+  if (main.isVisible() && isInFront) mainForegroundBeforeCapture = true
+  if (isMac && main.isFullScreen()) return { ok: true }
+  if (isMac) main.hide()
+  else main.minimize()
+  await wait(HIDE_PAUSE)
+  return { ok: true }
+}
+
+export async function startScreenshot(): Promise<ScreenshotStartResult> {
+  if (hasAliveOverlay() || starting) return { ok: false, reason: 'already-active' }
+  const start = {}
+  starting = start
+  try {
+    if (!(await checkScreenPermission())) {
+      closeOverlay()
+      return { ok: false, reason: 'permission-denied' }
+    }
+    const hasAccessibility = checkAccessibilityPermission()
+    const [captures, config] = await Promise.all([captureAllDisplays(), readScreenshotConfig()])
+    // Somebody has ended the session before it could be seen.
+    if (starting !== start) return { ok: true }
+    for (const captured of captures) createOverlayForDisplay(captured, config, hasAccessibility)
+    return { ok: true }
+  } catch (error) {
+    if (starting === start) closeOverlay()
+    throw error
+  } finally {
+    if (starting === start) starting = undefined
+  }
+}
+
+function createOverlayForDisplay(
+  { dataUrl, width, height, display }: CapturedDisplay,
+  config: ScreenshotConfig,
+  hasAccessibility: boolean,
+) {
+  const payload = {
+    imageDataUrl: dataUrl,
+    imageWidth: width,
+    imageHeight: height,
+    displayBounds: display.bounds,
+    scaleFactor: display.scaleFactor,
+    config,
+    pinCount: getPinManager().getCount(),
+    windowList: detectWindows(display.bounds, config),
+    hasAccessibility,
+  }
+  const overlay = { ...openOverlayWindow(display), payload }
+  overlays.set(display.id, overlay)
+  overlay.window.on('closed', () => {
+    if (overlays.get(display.id) !== overlay) return
+    overlays.delete(display.id)
+    if (overlays.size === 0) closeOverlay()
+  })
+}
+
+/** Only the display's own page gets its picture, as often as it asks. */
+export function sendInitPayload(displayId: number, sender: WebContents) {
+  const overlay = overlays.get(displayId)
+  if (!overlay || overlay.window.isDestroyed() || overlay.window.webContents !== sender) return
+  sendTo(overlay.window, 'screenshot.onStarted', overlay.payload)
+}
+
+export function showOverlay(displayId: number) {
+  overlays.get(displayId)?.show()
+}
+
+/** The user works on this display: the others are free again. */
+export function claimSelection(displayId: number) {
+  // The overlay may have lost a race against another one's claim.
+  if (!overlays.has(displayId)) return
+  for (const [id, overlay] of overlays) if (id !== displayId) close(id, overlay)
+}
+
+/** Ends the session and gives the user's desktop back as it was. */
+export function closeOverlay() {
+  starting = undefined
+  for (const [id, overlay] of overlays) close(id, overlay)
+  const isWanted = mainForegroundBeforeCapture && !isAppQuitAllowed()
+  mainForegroundBeforeCapture = false
+  if (isWanted) bringForward(mainWindow())
+}
+
+/** Forgotten at once, since a window closes later than it is asked to. */
+function close(id: number, { window }: Overlay) {
+  overlays.delete(id)
+  if (!window.isDestroyed()) window.close()
+}

@@ -1,0 +1,68 @@
+/** The window that covers one display with its frozen picture while a region is chosen. */
+import { app, BrowserWindow, type Display, screen } from 'electron'
+import { loadPage, pagePreferences } from '../pages'
+import { isMac } from '../system'
+import { mainWindow } from '../windows'
+
+/** How long the page may take to draw the picture before the window shows without it. */
+const SHOW_LIMIT = 800
+
+export interface OverlayWindow {
+  window: BrowserWindow
+  /** Does nothing once the window is visible. */
+  show(): void
+}
+
+export function openOverlayWindow(display: Display): OverlayWindow {
+  const window = new BrowserWindow({
+    ...display.bounds,
+    frame: false,
+    transparent: true,
+    alwaysOnTop: true,
+    resizable: false,
+    movable: false,
+    skipTaskbar: true,
+    hasShadow: false,
+    fullscreenable: false,
+    thickFrame: false,
+    // On macOS a window that is still empty would be seen.
+    show: !isMac,
+    webPreferences: pagePreferences,
+  })
+  window.setAlwaysOnTop(true, 'screen-saver')
+  window.setBounds(display.bounds)
+
+  const isOverFullScreen = mainWindow()?.isFullScreen() ?? false
+  function show() {
+    if (window.isDestroyed() || window.isVisible()) return
+    if (isMac) {
+      window.setSimpleFullScreen(true)
+      if (!isOverFullScreen) {
+        window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true })
+      }
+    }
+    window.show()
+    window.focus()
+  }
+  window.once('ready-to-show', () => setTimeout(show, SHOW_LIMIT))
+
+  const closeWithDisplay = (_: unknown, removed: Display) => {
+    if (removed.id === display.id && !window.isDestroyed()) window.close()
+  }
+  screen.on('display-removed', closeWithDisplay)
+  window.on('close', () => leaveFullScreen(window))
+  window.on('closed', () => screen.off('display-removed', closeWithDisplay))
+  // Nothing could be reached any more below a dead window that covers everything.
+  window.webContents.on('render-process-gone', () => window.destroy())
+  void loadPage(window, 'screenshot-overlay', { query: { displayId: String(display.id) } })
+  return { window, show }
+}
+
+/** macOS hides the dock icon together with a window in simple full screen. */
+function leaveFullScreen(window: BrowserWindow) {
+  if (!isMac || mainWindow()?.isFullScreen()) return
+  try {
+    if (window.isSimpleFullScreen()) window.setSimpleFullScreen(false)
+    void app.dock?.show()
+  } catch {}
+}

@@ -1,0 +1,20 @@
+import { dialog, shell, systemPreferences } from 'electron'
+import { isMac } from '../system'
+
+const SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture'
+
+/** macOS lets an application see the screen only with the user's consent; asks for it where it is missing. */
+export async function checkScreenPermission() {
+  if (!isMac || systemPreferences.getMediaAccessStatus('screen') === 'granted') return true
+  const { response } = await dialog.showMessageBox({
+    type: 'warning',
+    title: '需要屏幕录制权限',
+    message: '截图翻译需要屏幕录制权限',
+    detail: '请在系统设置 > 隐私与安全性 > 屏幕录制 中授权Morvale翻译。',
+    buttons: ['打开系统设置', '取消'],
+    defaultId: 0,
+    cancelId: 1,
+  })
+  if (response === 0) await shell.openExternal(SETTINGS)
+  return false
+}
