@@ -1,0 +1,138 @@
+import { defineStore } from 'pinia'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { useUserStore } from '../../foundation/user-store'
+import { createDocumentProgress } from './document-progress'
+import { createFilters } from './filters'
+import { createRecordChanges } from './record-changes'
+import { createRecordLists } from './record-lists'
+import type { DataCenterQuery, RecordPlatform, RecordType, TranslationRecord } from './record-model'
+
+/** The record library: what is looked for, what was found, and what its user does with it. */
+export const useDataCenterStore = defineStore('data-center', () => {
+  const user = useUserStore()
+  const filters = createFilters()
+  const { activePlatform, activeType, listType } = filters
+  const lists = createRecordLists(filters, followDocuments)
+  const { recordList, currentState, firstLoad } = lists
+  const { startDocPolling, stopDocPolling, retryDocTrans } = createDocumentProgress(lists)
+
+  function followDocuments() {
+    if (listType.value === 'collect') return
+    const mayHoldDocuments =
+      activeType.value === 'doc' || (activePlatform.value === 'web' && activeType.value === 'all')
+    if (mayHoldDocuments) startDocPolling()
+    else stopDocPolling()
+  }
+
+  const selectedRecords = computed(() => recordList.value.filter(({ isChecked }) => isChecked))
+  const editStatus = computed(() => selectedRecords.value.length > 0)
+  const isCheckAll = computed(() => selectedRecords.value.length === recordList.value.length)
+  const isIndeterminate = computed(() => editStatus.value && !isCheckAll.value)
+
+  function updateItemChecked(record: TranslationRecord, checked: boolean) {
+    const identity = lists.identityOf(record)
+    const entry = recordList.value.find(one => lists.identityOf(one) === identity)
+    if (entry) entry.isChecked = checked
+  }
+
+  function handleCheckAll(checked: boolean) {
+    for (const record of recordList.value) record.isChecked = checked
+  }
+
+  function switchActivePlatform(platform: RecordPlatform) {
+    if (platform === activePlatform.value) return
+    currentState.value.list = []
+    firstLoad.value = true
+    activePlatform.value = platform
+  }
+
+  function switchActiveType(type: RecordType) {
+    if (type === activeType.value) return
+    currentState.value.list = []
+    firstLoad.value = true
+    activeType.value = type
+  }
+
+  function resetSearch(query: DataCenterQuery) {
+    filters.applyQuery(query)
+    firstLoad.value = true
+    currentState.value.list = []
+    currentState.value.hasMore = true
+  }
+
+  /** The record whose details are open. */
+  const cardDrawerRecord = ref<TranslationRecord>()
+
+  function openCardDrawer(record: TranslationRecord) {
+    cardDrawerRecord.value = record
+  }
+
+  function openCardDrawerByRecordId(id: string) {
+    const record = recordList.value.find(({ recordId }) => recordId === id)
+    if (record) openCardDrawer(record)
+  }
+
+  function closeCardDrawer() {
+    cardDrawerRecord.value = undefined
+  }
+
+  /** Records whose sound is being saved, on whatever card or drawer that began. */
+  const exporting = shallowRef<ReadonlySet<string>>(new Set())
+
+  function exportKey({ recordId, favorId }: TranslationRecord) {
+    if (listType.value === 'history') return recordId && `history:${recordId}`
+    return favorId && `collect:${favorId}`
+  }
+
+  const isExportingSimulAudio = (record: TranslationRecord) =>
+    exporting.value.has(exportKey(record) || '')
+
+  /** Gives the function that ends it, also when the list has changed meanwhile. */
+  function startExportSimulAudio(record: TranslationRecord) {
+    const key = exportKey(record)
+    if (!key) return () => {}
+    exporting.value = new Set([...exporting.value, key])
+    return () => {
+      exporting.value = new Set([...exporting.value].filter(one => one !== key))
+    }
+  }
+
+  // Nobody sees the records of the account that was here before.
+  watch(
+    () => user.session,
+    () => {
+      lists.clear()
+      stopDocPolling()
+      closeCardDrawer()
+      filters.bindedDeviceOptions.value = []
+    },
+  )
+  onScopeDispose(stopDocPolling)
+
+  return {
+    ...filters,
+    ...lists,
+    ...createRecordChanges(filters, lists),
+    selectedRecords,
+    editStatus,
+    isCheckAll,
+    isIndeterminate,
+    updateItemChecked,
+    handleCheckAll,
+    cancelEdit: () => handleCheckAll(false),
+    clearSearchValue() {
+      filters.searchKey.value = ''
+    },
+    switchActivePlatform,
+    switchActiveType,
+    resetSearch,
+    stopDocPolling,
+    retryDocTrans,
+    cardDrawerRecord,
+    openCardDrawer,
+    openCardDrawerByRecordId,
+    closeCardDrawer,
+    isExportingSimulAudio,
+    startExportSimulAudio,
+  }
+})

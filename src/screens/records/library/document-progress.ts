@@ -1,0 +1,85 @@
+import { docTransProgress, docTransSubmit } from '../../foundation/api/documents'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { holdLogin } from '../../foundation/same-login'
+import { toast } from '../../foundation/toast'
+import { showError } from './failures'
+import type { RecordLists } from './record-lists'
+import { shownStatus, type TranslationRecord } from './record-model'
+
+const SUCCESS = '000000'
+const TOO_OFTEN = '100004'
+const PERIOD = 5000
+const MOST_AT_ONCE = 20
+
+/** Follows the documents of the list that are still being translated, and begins failed ones again. */
+export function createDocumentProgress(lists: RecordLists) {
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  let timer: ReturnType<typeof setInterval> | undefined
+
+  function ask() {
+    const running = lists.recordList.value.flatMap(({ scene, transStatus, recordId }) =>
+      scene === 'doc' && transStatus === 'running' ? recordId : [],
+    )
+    for (let start = 0; start < running.length; start += MOST_AT_ONCE) {
+      void update(running.slice(start, start + MOST_AT_ONCE))
+    }
+  }
+
+  async function update(recordIds: string[]) {
+    const isSameLogin = holdLogin()
+    try {
+      const { code, desc, data } = await docTransProgress({ recordIds })
+      if (!isSameLogin()) return
+      if (code !== SUCCESS) throw new Error(desc)
+      for (const record of lists.recordList.value) {
+        const state = data?.[record.recordId]
+        if (!state) continue
+        record.transStatus = shownStatus(state.status)
+        record.progress = Number.parseInt(state.progress, 10) || 0
+      }
+    } catch (error) {
+      if (isSameLogin()) showError(error)
+    }
+  }
+
+  function startDocPolling() {
+    stopDocPolling()
+    ask()
+    timer = setInterval(ask, PERIOD)
+  }
+
+  function stopDocPolling() {
+    clearInterval(timer)
+    timer = undefined
+  }
+
+  /** `onFailure` runs when the service wants to be asked less often. */
+  async function retryDocTrans(record: TranslationRecord, onFailure?: () => void) {
+    const { recordId, srcLang, targetLang, imgTrans, pdfCompare, modelType = '' } = record
+    try {
+      const { code, desc, data } = await docTransSubmit({
+        recordIds: [recordId],
+        srcLang,
+        targetLang,
+        img: Boolean(imgTrans),
+        pdfCompare: Boolean(pdfCompare),
+        modelType,
+      })
+      if (code !== SUCCESS) throw new Error(desc)
+      const [refused] = data ?? []
+      if (!refused) {
+        const entry = lists.recordList.value.find(one => one.recordId === recordId)
+        if (entry) Object.assign(entry, { transStatus: 'running', progress: 0 })
+        return
+      }
+      void lists.reload()
+      if (refused.failedCode !== TOO_OFTEN) throw new Error(refused.failedReason)
+      onFailure?.()
+      toast.error(globalLocaleMsg('dataCenter.frequentOperateWarn'))
+    } catch (error) {
+      showError(error)
+    }
+  }
+
+  return { startDocPolling, stopDocPolling, retryDocTrans }
+}

@@ -1,0 +1,159 @@
+import {
+  batchDeleteFavorRecord,
+  createFavorRecord,
+  deleteRecordApi,
+  type FavorRecordParams,
+} from '../../foundation/api/records'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { toast } from '../../foundation/toast'
+import { showError, showRefusal } from './failures'
+import type { Filters } from './filters'
+import type { RecordLists } from './record-lists'
+import { deviceIdOf, type TranslationRecord } from './record-model'
+
+const SUCCESS = '000000'
+const QUIET = 200
+
+/**
+ * How an action ended. "refused": the service said no and the list loads anew; "failed": no answer
+ * came; "dropped": it never began, since another one was still running or had only just been asked for.
+ */
+export type RecordOutcome = 'done' | 'refused' | 'failed' | 'dropped'
+
+/**
+ * What the user does to records. Bookmarks show at once, on the given record and in the list alike,
+ * and return to their former state whenever the outcome is another one than "done".
+ */
+export function createRecordChanges(filters: Filters, lists: RecordLists) {
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  const { activePlatform, listType, isAiSimulList } = filters
+
+  const variant = () => (isAiSimulList.value ? { variant: 'ai-simul' } : undefined)
+
+  /** One action at a time for a list, and none twice within a double click. */
+  function guarded<Args extends unknown[]>(
+    action: (...args: Args) => Promise<RecordOutcome> | RecordOutcome,
+  ) {
+    let lastCall = Number.NEGATIVE_INFINITY
+    return async (...args: Args): Promise<RecordOutcome> => {
+      const isTooSoon = performance.now() - lastCall < QUIET
+      lastCall = performance.now()
+      const state = lists.currentState.value
+      if (isTooSoon || state.loading) return 'dropped'
+      state.loading = true
+      try {
+        return await action(...args)
+      } catch (error) {
+        showError(error)
+        return 'failed'
+      } finally {
+        state.loading = false
+      }
+    }
+  }
+
+  function refuse(code: string): RecordOutcome {
+    void lists.reload()
+    showRefusal(code)
+    return 'refused'
+  }
+
+  const loadMore = guarded(async () => {
+    const { hasMore, list } = lists.currentState.value
+    if (!hasMore || list.length === 0) return 'dropped'
+    await lists.loadPage()
+    return 'done'
+  })
+
+  async function deleteRecords(records: TranslationRecord[]): Promise<RecordOutcome> {
+    const recordIds = records.flatMap(({ recordId }) => recordId || [])
+    if (recordIds.length === 0) return 'dropped'
+    const filter = isAiSimulList.value ? {} : filters.produceExtraParams(true)
+    const isSameList = lists.holdList()
+    const { code } = await deleteRecordApi(
+      activePlatform.value,
+      { recordIds, ...filter },
+      variant(),
+    )
+    if (code !== SUCCESS) return refuse(code)
+    if (isSameList()) lists.remove(records)
+    toast.success(globalLocaleMsg('dataCenter.deleteSuccess'))
+    return 'done'
+  }
+
+  async function removeBookmarks(records: TranslationRecord[]): Promise<RecordOutcome> {
+    const favorIds = records.flatMap(({ favorId }) => favorId || [])
+    if (favorIds.length === 0) return 'dropped'
+    const isSameList = lists.holdList()
+    const { code } = await batchDeleteFavorRecord({ favorIds }, variant())
+    if (code !== SUCCESS) return refuse(code)
+    if (listType.value === 'collect' && isSameList()) lists.remove(records)
+    toast.success(globalLocaleMsg('dataCenter.uncollectSuccess'))
+    return 'done'
+  }
+
+  type Bookmark = Pick<TranslationRecord, 'favor' | 'favorId'>
+
+  /** Sets a record's bookmark wherever it shows. */
+  function showBookmark(record: TranslationRecord, bookmark: Bookmark) {
+    Object.assign(record, bookmark)
+    // A photo's sentence has a bookmark of its own; in the list of bookmarks an entry is one.
+    if (record.seq || listType.value === 'collect') return
+    const entry = lists.recordList.value.find(({ recordId }) => recordId === record.recordId)
+    if (entry) Object.assign(entry, bookmark)
+  }
+
+  /** Shows the change at once, and the former state again unless the action succeeds. */
+  async function showAhead(
+    record: TranslationRecord,
+    bookmark: Bookmark,
+    act: () => Promise<RecordOutcome>,
+  ) {
+    const former = { favor: record.favor, favorId: record.favorId }
+    showBookmark(record, bookmark)
+    let outcome: RecordOutcome = 'failed'
+    try {
+      outcome = await act()
+      return outcome
+    } finally {
+      if (outcome !== 'done') showBookmark(record, former)
+    }
+  }
+
+  const collectItem = guarded((record: TranslationRecord) => {
+    if (!record.recordId) return 'dropped'
+    return showAhead(record, { favor: true, favorId: 'default' }, async () => {
+      const params = bookmarkParams(record)
+      const { code, data } = await createFavorRecord(activePlatform.value, params, variant())
+      if (code !== SUCCESS || !data) return refuse(code)
+      showBookmark(record, { favor: true, favorId: data.favorId })
+      toast.success(globalLocaleMsg('dataCenter.collectSuccess'))
+      return 'done'
+    })
+  })
+
+  function bookmarkParams({ recordId, scene, seq }: TranslationRecord): FavorRecordParams {
+    if (scene === 'ocr')
+      return seq ? { recordId, type: 'PART', itemId: seq } : { recordId, type: 'FULL' }
+    if (!scene.includes('fyj')) return { recordId }
+    return { recordId, scene, deviceId: deviceIdOf(filters.activeDevice.value) }
+  }
+
+  const unCollectItem = guarded((record: TranslationRecord) => {
+    if (!record.recordId || !record.favorId) return 'dropped'
+    const asked = { ...record }
+    if (listType.value === 'collect') return removeBookmarks([asked])
+    return showAhead(record, { favor: false, favorId: null }, () => removeBookmarks([asked]))
+  })
+
+  const selected = () => lists.recordList.value.filter(({ isChecked }) => isChecked)
+
+  return {
+    loadMore,
+    collectItem,
+    unCollectItem,
+    deleteItem: guarded((record: TranslationRecord) => deleteRecords([record])),
+    batchDelete: guarded(() => deleteRecords(selected())),
+    batchUnCollect: guarded(() => removeBookmarks(selected())),
+  }
+}

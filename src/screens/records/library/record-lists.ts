@@ -1,0 +1,203 @@
+import { computed, reactive, ref } from 'vue'
+import {
+  fetchFavorList,
+  fetchRecordList,
+  type RecordSearchParams,
+} from '../../foundation/api/records'
+import { useLatestOnly } from '../../foundation/latest-only'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { showError } from './failures'
+import type { Filters } from './filters'
+import { normalizeRecord, shownStatus, type TranslationRecord } from './record-model'
+
+const SUCCESS = '000000'
+export const PAGE_SIZE = 60
+const AI_SIMUL_PAGE_SIZE = 40
+const AI_SIMUL_TYPE = 3
+
+const DAY = 24 * 60 * 60 * 1000
+const windows = { all: 0, week: 7 * DAY, month: 30 * DAY, year: 365 * DAY }
+
+export interface RecordListState {
+  list: TranslationRecord[]
+  /** One of the user's actions is changing or extending the list. */
+  loading: boolean
+  hasMore: boolean
+}
+
+/**
+ * The history and the bookmarks, loaded page by page. A search begins a list anew; whatever was
+ * still on its way for the former one is dropped.
+ */
+export function createRecordLists(filters: Filters, onSearched: () => void) {
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  const { activePlatform, activeType, listType, isAiSimulList } = filters
+
+  const newList = (): RecordListState => ({ list: [], loading: false, hasMore: true })
+  const historyState = reactive(newList())
+  const favorState = reactive(newList())
+  const firstLoad = ref(true)
+  const pageLoading = ref(false)
+  const searchParams = reactive({
+    pageSize: PAGE_SIZE,
+    searchKey: '',
+    recordId: '',
+    favorId: '',
+    createTimeStart: '',
+    createTimeEnd: '',
+  })
+
+  const currentState = computed(() => (listType.value === 'history' ? historyState : favorState))
+  const recordList = computed(() => currentState.value.list)
+  const hasMore = computed(() => currentState.value.hasMore)
+
+  const searches = useLatestOnly()
+  let turn = searches.begin()
+
+  /** Tells the entries of the shown list apart: a photo and its bookmarked sentences are one record. */
+  const identityOf = ({ recordId, favorId }: TranslationRecord) =>
+    (listType.value === 'collect' && favorId) || recordId
+
+  async function search() {
+    turn = searches.begin()
+    const { signal } = turn
+    const state = currentState.value
+    state.list = []
+    state.loading = false
+    const span = windows[filters.timeFilter.value]
+    Object.assign(searchParams, {
+      pageSize: PAGE_SIZE,
+      searchKey: filters.searchKey.value,
+      recordId: '',
+      favorId: '',
+      createTimeStart: span ? `${Date.now() - span}` : '',
+    })
+    if (activePlatform.value === 'device' && !filters.activeDevice.value) {
+      firstLoad.value = false
+      pageLoading.value = false
+      return
+    }
+    state.hasMore = true
+    await loadPage()
+    if (signal.aborted) return
+    firstLoad.value = false
+    onSearched()
+  }
+
+  /** The page behind the last entry, or as many records as are asked for. */
+  async function loadPage(count = PAGE_SIZE) {
+    const own = turn
+    const state = currentState.value
+    const last = state.list.at(-1)
+    pageLoading.value = true
+    try {
+      const { code, data, total } = await fetchPage(last, count, own.signal)
+      if (!own.isLatest) return
+      if (code !== SUCCESS) throw new Error(globalLocaleMsg('common.networkErrorWarn'))
+      const page = data ?? []
+      // The entry behind which the page was asked for may be gone, and nothing follows what is gone.
+      if (page.length === 0 && last && !state.list.includes(last))
+        return void (await loadPage(count))
+      append(state, page)
+      state.hasMore = page.length > 0 && (total ? page.length < total : isFullPage(page, count))
+    } catch (error) {
+      if (!own.isLatest) return
+      showError(error)
+    } finally {
+      if (own.isLatest) pageLoading.value = false
+    }
+  }
+
+  /** Only bookmarks may come without a total and go on. */
+  const isFullPage = (page: unknown[], count: number) =>
+    listType.value === 'collect' && !isAiSimulList.value && page.length >= count
+
+  function fetchPage(last: TranslationRecord | undefined, count: number, signal: AbortSignal) {
+    const fetchList = listType.value === 'history' ? fetchRecordList : fetchFavorList
+    const { recordId = '', favorId } = last ?? {}
+    if (isAiSimulList.value) {
+      const { searchKey, createTimeStart, createTimeEnd } = searchParams
+      const params: RecordSearchParams = {
+        pageSize: Math.min(count, AI_SIMUL_PAGE_SIZE),
+        ...(searchKey && { searchKey }),
+        recordId,
+        createTimeStart,
+        createTimeEnd,
+        type: [AI_SIMUL_TYPE],
+      }
+      const options = { variant: 'ai-simul', signal }
+      return fetchList<TranslationRecord>(activePlatform.value, 'simul', params, options)
+    }
+    if (listType.value === 'history') searchParams.recordId = recordId
+    else searchParams.favorId = favorId ?? ''
+    const params = { ...searchParams, pageSize: count, ...filters.produceExtraParams() }
+    return fetchList<TranslationRecord>(activePlatform.value, activeType.value, params, { signal })
+  }
+
+  function append(state: RecordListState, page: TranslationRecord[]) {
+    const known = new Set(state.list.map(identityOf))
+    for (const record of page) {
+      const identity = identityOf(record)
+      if (!identity || known.has(identity)) continue
+      known.add(identity)
+      normalizeRecord(record, isAiSimulList.value)
+      if (listType.value === 'history' && record.scene === 'doc') showProgress(record)
+      state.list.push(record)
+    }
+  }
+
+  /** Gives the function that tells whether the list is still the one of the present search. */
+  function holdList() {
+    const own = turn
+    return () => own.isLatest
+  }
+
+  /** Takes entries out and fills the first page up again. */
+  function remove(records: readonly TranslationRecord[]) {
+    const state = currentState.value
+    const gone = new Set(records.map(identityOf))
+    state.list = state.list.filter(record => !gone.has(identityOf(record)))
+    const missing = PAGE_SIZE - state.list.length
+    if (missing > 0) void loadPage(missing)
+  }
+
+  /** For the refresh button, a change of the filters, and whatever shows that the list is out of date. */
+  function reload() {
+    firstLoad.value = true
+    return search()
+  }
+
+  /** Forgets the records, as a change of the login must. */
+  function clear() {
+    turn = searches.begin()
+    Object.assign(historyState, newList())
+    Object.assign(favorState, newList())
+    firstLoad.value = true
+    pageLoading.value = false
+  }
+
+  return {
+    historyState,
+    favorState,
+    firstLoad,
+    pageLoading,
+    searchParams,
+    currentState,
+    recordList,
+    hasMore,
+    identityOf,
+    holdList,
+    search,
+    loadPage,
+    remove,
+    reload,
+    clear,
+  }
+}
+
+function showProgress(record: TranslationRecord) {
+  record.transStatus = shownStatus(record.transStatus ?? '')
+  if (record.transStatus === 'running') record.progress = 0
+}
+
+export type RecordLists = ReturnType<typeof createRecordLists>
