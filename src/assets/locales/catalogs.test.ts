@@ -60,6 +60,8 @@ describe.each(['zh-cn', 'en-us'] as const)('the %s texts', locale => {
 /** Keys that screens put together while running, by what they have in common. */
 const families = {
   'shortcutSettings.action.': 'screenshotTranslate openClient openSi pauseSi stopSi',
+  'screenshot.pinMenu.': `copyImage saveImage showContent showOriginal showTranslated copyText
+    copyTranslatedText copyOriginalText copyBothText close`,
   'textTranslate.termExplanation.feedback.':
     'too_complex not_understood content_error format_error',
   'textTranslate.aiPolish.feedback.': 'style_mismatch content_error format_error',

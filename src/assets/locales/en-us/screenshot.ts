@@ -11,6 +11,8 @@ export default {
       copyBoth: 'Copy original and translation',
       shortcutLabel: 'Screenshot translation',
       langAuto: 'Auto detect',
+      swapLanguages: 'Swap languages',
+      pin: 'Pin to the screen',
       size: 'Size',
       imageLoadFailed: 'Failed to load image',
       pinMenu: {

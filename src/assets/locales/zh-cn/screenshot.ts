@@ -11,6 +11,8 @@ export default {
       copyBoth: '复制原译文',
       shortcutLabel: '截图翻译',
       langAuto: '自动检测',
+      swapLanguages: '互换语言',
+      pin: '钉在屏幕上',
       size: '大小',
       imageLoadFailed: '图片加载失败',
       pinMenu: {

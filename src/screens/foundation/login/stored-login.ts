@@ -18,6 +18,15 @@ export const storedLogin = {
     store(storageKeys.session, session)
   },
 
+  get userid(): string | undefined {
+    try {
+      const { userid } = JSON.parse(localStorage.getItem(storageKeys.userInfo) ?? '{}')
+      return typeof userid === 'string' ? userid : undefined
+    } catch {
+      return undefined
+    }
+  },
+
   saveUser(user: UserInfo) {
     store(storageKeys.userInfo, JSON.stringify(user))
   },
