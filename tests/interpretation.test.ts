@@ -42,6 +42,9 @@ async function interpret() {
   return app.window('floating-subtitle')
 }
 
+/** For half a second after an action the next one is ignored. */
+const unlocked = () => page.waitForTimeout(600)
+
 /** A minimised page draws nothing, so nothing can be waited for there but the state itself. */
 const shows = (name: string) => until(async () => expect(await button(name).isVisible()).toBe(true))
 
@@ -69,7 +72,7 @@ it('gives way to growing captions, and comes back with their record when they en
 
   await button('Pause', subtitles).click()
   await shows('Resume')
-  await subtitles.waitForTimeout(600)
+  await unlocked()
   await button('Resume', subtitles).click()
   await shows('Pause')
 
@@ -79,8 +82,9 @@ it('gives way to growing captions, and comes back with their record when they en
     expect(await page.getByRole('radio', { name: 'Translation', checked: true }).count()).toBe(1),
   )
 
+  await unlocked()
   await button('End', subtitles).click()
-  await page.getByText('Record saved to "Records"').waitFor()
+  await until(async () => expect(await page.getByText('Record saved to "Records"').count()).toBe(1))
   await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
   await until(async () => expect(await stateOf('floating-subtitle')).toBeUndefined())
   await expectWholeRecord()
@@ -96,7 +100,7 @@ it.each([
   expect(await stateOf('floating-subtitle')).toBeUndefined()
 
   captureOf(app).set({})
-  await page.waitForTimeout(600)
+  await unlocked()
   await interpret()
   await shows('Pause')
 })
@@ -113,7 +117,7 @@ it('tells in the captions why no more come, and ends cleanly', async () => {
 
 it('goes on under a page that is loaded again', async () => {
   const subtitles = await interpret()
-  await subtitles.getByText('Good morning').waitFor()
+  await subtitles.getByText(/coming/).waitFor()
   await restoreMain()
   await page.reload()
   await shows('Pause')
@@ -181,4 +185,18 @@ it('leaves whoever has scrolled back where they read, while the other block foll
   await speak(20)
   await until(async () => expect(await distance(target)).toBeLessThan(8))
   expect(await source.evaluate(block => block.scrollTop)).toBe(top)
+})
+
+it('starts from the floating ball over any page, with one capture', async () => {
+  await page.evaluate(() => {
+    location.hash = '/text-translate'
+  })
+  await page.getByRole('textbox').waitFor()
+  await page.evaluate(() => desktopBridge!.floatingBall.invoke('openSi'))
+  const subtitles = await app.window('floating-subtitle')
+  await subtitles.getByText('Good morning').waitFor()
+  const starts = captureOf(app)
+    .calls()
+    .filter(({ operation }) => operation === 'startRecord')
+  expect(starts).toHaveLength(1)
 })
