@@ -6,12 +6,13 @@ import { DEFAULT_PORT, startService } from './server'
 const { SERVICE_PORT, SERVICE_DATA } = process.env
 
 async function main() {
-  const { origin, certificate } = await startService({
+  const { origin, certificate, control } = await startService({
     port: SERVICE_PORT ? Number(SERVICE_PORT) : DEFAULT_PORT,
     data: SERVICE_DATA ?? join(cacheFolder(), 'data'),
     log: line => console.log(line),
     record: false,
   })
+  control.records.addSamples(`seed${seeds[0]?.phone}`)
   console.log(`The local service answers at ${origin}`)
   console.log(`Any mobile number signs in by code; these also by the password ${SEED_PASSWORD}:`)
   for (const { phone, about } of seeds) console.log(`  ${phone}  ${about}`)

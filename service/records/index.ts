@@ -1,7 +1,10 @@
 import type { Endpoints } from '../endpoints'
+import { registerDevices, type TranslatorDevice } from './devices'
 import { registerFeedback } from './feedback'
 import { type RecordContent, RecordLibrary } from './library'
 import { registerLists } from './lists'
+import { registerPhotos } from './photos'
+import { sampleDevices, sampleRecords } from './samples'
 import { registerSettings } from './settings'
 import { registerTextRecords } from './text-records'
 import { registerUpkeep } from './upkeep'
@@ -14,12 +17,24 @@ export function records(service: Endpoints) {
   registerUpkeep(service, library)
   registerSettings(service)
   const feedback = registerFeedback(service)
+  const devices = registerDevices(service)
+  const photoAddress = registerPhotos(service)
   const ownerOf = (userid: string) => `user-${userid}`
 
   return {
     /** Gives a user a record, of text translation unless `scene` says otherwise; returns its id. */
     add: (userid: string, content: RecordContent, scene = 'text') =>
       library.add(ownerOf(userid), scene, content).recordId,
+    /** Gives a user devices, and records of every kind; does nothing for one who has had them. */
+    addSamples(userid: string) {
+      const owner = ownerOf(userid)
+      if (devices.of(owner).length > 0) return
+      devices.bind(owner, sampleDevices)
+      library.addAll(sampleRecords(owner, photoAddress))
+    },
+    /** Binds other translator devices to a user than before. */
+    bindDevices: (userid: string, bound: TranslatorDevice[]) =>
+      devices.bind(ownerOf(userid), bound),
     /** A user's history, the latest first. */
     history: (userid: string) => library.history(ownerOf(userid)),
     /** Deletes a record behind the client's back. */

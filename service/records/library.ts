@@ -13,6 +13,18 @@ export interface RecordContent {
   [more: string]: unknown
 }
 
+interface Favourite {
+  favorId: string
+  favorTime: number
+}
+
+/** A sentence that was recognised in a photo; they are counted from 1. */
+export interface PhotoSentence {
+  seq: number
+  srcText: string
+  targetText: string
+}
+
 export interface LibraryRecord {
   recordId: string
   /** The user or the enterprise that it belongs to. */
@@ -24,6 +36,8 @@ export interface LibraryRecord {
   updateTime: number
   favorId?: string
   favorTime?: number
+  /** Favourites of single sentences of a photo, by the sentence's number. */
+  sentences?: Partial<Record<string, Favourite>>
   /** Gone from the history; its favourite lives on. */
   deleted?: boolean
   content: RecordContent
@@ -67,6 +81,12 @@ export class RecordLibrary {
     return record
   }
 
+  /** Takes many finished records in at once. */
+  addAll(records: readonly LibraryRecord[]) {
+    this.kept.value.records.push(...records)
+    this.kept.save()
+  }
+
   update(record: LibraryRecord, content: Partial<RecordContent>) {
     Object.assign(record.content, content)
     record.updateTime = Date.now()
@@ -85,9 +105,10 @@ export class RecordLibrary {
       .sort((one, other) => other.updateTime - one.updateTime)
   }
 
-  /** The favourites of an owner, the latest first. */
+  /** The favourites of an owner, the latest first; a photo's sentence is one of its own. */
   favourites(owner: string) {
     return this.of(owner)
+      .flatMap(record => [record, ...sentencesOf(record)])
       .filter(record => record.favorId)
       .sort((one, other) => (other.favorTime ?? 0) - (one.favorTime ?? 0))
   }
@@ -103,11 +124,22 @@ export class RecordLibrary {
     return record.favorId
   }
 
+  favourSentence(record: LibraryRecord, seq: number) {
+    record.sentences ??= {}
+    record.sentences[seq] ??= { favorId: newId(), favorTime: Date.now() }
+    this.kept.save()
+    return record.sentences[seq].favorId
+  }
+
   /** Takes favourites back; refuses when none of them exists. */
   unfavour(owner: string, favorIds: readonly string[]) {
-    const records = this.favourites(owner).filter(({ favorId = '' }) => favorIds.includes(favorId))
-    found(records[0])
-    for (const record of records) {
+    const isMeant = ({ favorId = '' }: { favorId?: string }) => favorIds.includes(favorId)
+    found(this.favourites(owner).find(isMeant))
+    for (const record of this.of(owner)) {
+      for (const [seq, favourite] of Object.entries(record.sentences ?? {})) {
+        if (favourite && isMeant(favourite)) delete record.sentences?.[seq]
+      }
+      if (!isMeant(record)) continue
       delete record.favorId
       delete record.favorTime
     }
@@ -129,9 +161,23 @@ export class RecordLibrary {
 
   private clean() {
     const { value } = this.kept
-    value.records = value.records.filter(record => !record.deleted || record.favorId)
+    value.records = value.records.filter(
+      record => !record.deleted || record.favorId || sentencesOf(record).length > 0,
+    )
     this.kept.save()
   }
+}
+
+/** The favourites among a photo's sentences, each as a record that holds nothing else. */
+function sentencesOf({ sentences = {}, ...record }: LibraryRecord): LibraryRecord[] {
+  const known = (record.content.ocrText ?? []) as PhotoSentence[]
+  return known.flatMap(sentence => {
+    const favourite = sentences[sentence.seq]
+    if (!favourite) return []
+    const { srcText, targetText } = sentence
+    const own = { type: 'PART', thumbnail: '', ocrText: [sentence], srcText, targetText }
+    return { ...record, ...favourite, content: { ...record.content, ...own } }
+  })
 }
 
 export function found(record: LibraryRecord | undefined) {

@@ -3,7 +3,7 @@ import type { Endpoints } from '../endpoints'
 import { type Fields, filledText, number, optionalText, texts } from '../fields'
 import { languageName } from '../platform/catalogue'
 import { ok, Refusal } from '../reply'
-import { found, type LibraryRecord, type RecordLibrary } from './library'
+import { found, type LibraryRecord, type PhotoSentence, type RecordLibrary } from './library'
 
 const LONGEST_PAGE = 100
 const AI_INTERPRETATION = 3
@@ -122,6 +122,7 @@ function filterOf(fields: Fields) {
 const describe = ({ recordId, scene, platform, createTime, ...record }: LibraryRecord) => ({
   title: '',
   ...record.content,
+  ...sentencesOf(record),
   recordId,
   scene,
   platform,
@@ -130,3 +131,13 @@ const describe = ({ recordId, scene, platform, createTime, ...record }: LibraryR
   favor: record.favorId !== undefined,
   favorId: record.favorId ?? '',
 })
+
+/** A photo's sentences with the favourites among them. */
+function sentencesOf({ content, sentences = {} }: Pick<LibraryRecord, 'content' | 'sentences'>) {
+  if (!Array.isArray(content.ocrText)) return {}
+  const ocrText = content.ocrText.map((sentence: PhotoSentence) => {
+    const favorId = sentences[sentence.seq]?.favorId ?? ''
+    return { ...sentence, favorId, favor: favorId !== '' }
+  })
+  return { ocrText }
+}

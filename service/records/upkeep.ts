@@ -1,6 +1,6 @@
 import type { BusinessCall } from '../business/call'
 import type { Endpoints } from '../endpoints'
-import { choice, filledText, texts } from '../fields'
+import { choice, filledText, number, texts } from '../fields'
 import { ok } from '../reply'
 import { found, type RecordLibrary } from './library'
 
@@ -22,7 +22,8 @@ export function registerUpkeep({ business }: Endpoints, library: RecordLibrary) 
   for (const name of ['createFavorRecord', 'createFyjFavorRecord']) {
     business(`/business/v1/${name}`, ({ fields, owner }) => {
       const record = library.find(owner, filledText(fields, 'recordId'))
-      return ok({ favorId: library.favour(record) })
+      if (fields.type !== 'PART') return ok({ favorId: library.favour(record) })
+      return ok({ favorId: library.favourSentence(record, number(fields, 'itemId')) })
     })
   }
 

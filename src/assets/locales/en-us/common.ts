@@ -38,6 +38,8 @@ export default {
       maximize: 'Maximize',
       restore: 'Restore',
       more: 'More',
+      refresh: 'Refresh',
+      backToTop: 'Back to top',
       clear: 'Clear',
       expandSideBar: 'Expand the side bar',
       collapseSideBar: 'Collapse the side bar',

@@ -38,6 +38,8 @@ export default {
       maximize: '最大化',
       restore: '还原',
       more: '更多',
+      refresh: '刷新',
+      backToTop: '回到顶部',
       clear: '清除',
       expandSideBar: '展开侧栏',
       collapseSideBar: '收起侧栏',

@@ -97,13 +97,18 @@ export const useDataCenterStore = defineStore('data-center', () => {
     }
   }
 
+  /** The page has gone: nothing that is still on its way opens or follows anything any more. */
+  function leave() {
+    lists.clear()
+    stopDocPolling()
+    closeCardDrawer()
+  }
+
   // Nobody sees the records of the account that was here before.
   watch(
     () => user.session,
     () => {
-      lists.clear()
-      stopDocPolling()
-      closeCardDrawer()
+      leave()
       filters.bindedDeviceOptions.value = []
     },
   )
@@ -126,7 +131,7 @@ export const useDataCenterStore = defineStore('data-center', () => {
     switchActivePlatform,
     switchActiveType,
     resetSearch,
-    stopDocPolling,
+    leave,
     retryDocTrans,
     cardDrawerRecord,
     openCardDrawer,
