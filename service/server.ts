@@ -19,6 +19,7 @@ import { records } from './records'
 import { Routes } from './routes'
 import { UsedNonces } from './signature'
 import { Store } from './store'
+import { summaries } from './summaries'
 import { termbases } from './termbases'
 import { web } from './web'
 
@@ -37,6 +38,7 @@ const areas = {
   interpretation,
   images,
   records,
+  summaries,
 }
 
 type Switches = { [Area in keyof typeof areas]: ReturnType<(typeof areas)[Area]> }

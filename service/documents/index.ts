@@ -10,7 +10,7 @@ import { registerUploads } from './uploads'
 /** Translates documents and works on PDFs, for real as far as open libraries go. */
 export function documents(endpoints: Endpoints) {
   const clock = new Clock()
-  const results = new Results(endpoints)
+  const results = Results.of(endpoints)
   endpoints.openBusiness('/business/v1/doc/langs', () => ok(documentLanguages))
   registerUploads(endpoints)
   return {

@@ -53,16 +53,72 @@ export function textsOfOffice(content: Buffer, type: OfficeType) {
 const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>'
 const SCHEMAS = 'http://schemas.openxmlformats.org'
 
+const TYPES = `${SCHEMAS}/package/2006/content-types`
+const RELATIONS = `${SCHEMAS}/package/2006/relationships`
+const OFFICE = `${SCHEMAS}/officeDocument/2006/relationships`
+
+interface Part {
+  name: string
+  /** What the part is, as content types call it. */
+  type: string
+  xml: string
+}
+
+/** An archive whose first part is the document itself. */
+function pack(parts: Part[], relations: Record<string, string> = {}) {
+  const [main] = parts
+  const overrides = parts.map(
+    ({ name, type }) =>
+      `<Override PartName="/${name}" ContentType="application/vnd.openxmlformats-officedocument.${type}+xml"/>`,
+  )
+  const files = {
+    '[Content_Types].xml': `<Types xmlns="${TYPES}"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>${overrides.join('')}</Types>`,
+    '_rels/.rels': `<Relationships xmlns="${RELATIONS}"><Relationship Id="rId1" Type="${OFFICE}/officeDocument" Target="${main?.name}"/></Relationships>`,
+    ...relations,
+    ...Object.fromEntries(parts.map(({ name, xml }) => [name, xml])),
+  }
+  const packed = Object.entries(files).map(([name, xml]) => [name, strToU8(HEAD + xml)])
+  return Buffer.from(zipSync(Object.fromEntries(packed)))
+}
+
 /** A word document of plain paragraphs. */
 export function makeDocx(paragraphs: string[]) {
   const body = paragraphs
     .map(text => `<w:p><w:r><w:t xml:space="preserve">${encode(text)}</w:t></w:r></w:p>`)
     .join('')
-  const files = {
-    '[Content_Types].xml': `${HEAD}<Types xmlns="${SCHEMAS}/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`,
-    '_rels/.rels': `${HEAD}<Relationships xmlns="${SCHEMAS}/package/2006/relationships"><Relationship Id="rId1" Type="${SCHEMAS}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
-    'word/document.xml': `${HEAD}<w:document xmlns:w="${SCHEMAS}/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`,
-  }
-  const packed = Object.entries(files).map(([name, text]) => [name, strToU8(text)])
-  return Buffer.from(zipSync(Object.fromEntries(packed)))
+  const xml = `<w:document xmlns:w="${SCHEMAS}/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`
+  return pack([{ name: 'word/document.xml', type: 'wordprocessingml.document.main', xml }])
+}
+
+/** A workbook with one column of texts. */
+export function makeXlsx(texts: string[]) {
+  const schema = `${SCHEMAS}/spreadsheetml/2006/main`
+  const rows = texts.map(text => `<row><c t="inlineStr"><is><t>${encode(text)}</t></is></c></row>`)
+  const book = `<workbook xmlns="${schema}" xmlns:r="${OFFICE}"><sheets><sheet name="1" sheetId="1" r:id="rId1"/></sheets></workbook>`
+  const sheet = `<worksheet xmlns="${schema}"><sheetData>${rows.join('')}</sheetData></worksheet>`
+  return pack(
+    [
+      { name: 'xl/workbook.xml', type: 'spreadsheetml.sheet.main', xml: book },
+      { name: 'xl/worksheets/sheet1.xml', type: 'spreadsheetml.worksheet', xml: sheet },
+    ],
+    {
+      'xl/_rels/workbook.xml.rels': `<Relationships xmlns="${RELATIONS}"><Relationship Id="rId1" Type="${OFFICE}/worksheet" Target="worksheets/sheet1.xml"/></Relationships>`,
+    },
+  )
+}
+
+/** Slides with their texts alone: enough to translate and to look at, not to present. */
+export function makePptx(slides: string[][]) {
+  const schemas = `xmlns:a="${SCHEMAS}/drawingml/2006/main" xmlns:p="${SCHEMAS}/presentationml/2006/main"`
+  const parts = slides.map((texts, place) => {
+    const lines = texts.map(text => `<a:p><a:r><a:t>${encode(text)}</a:t></a:r></a:p>`).join('')
+    return {
+      name: `ppt/slides/slide${place + 1}.xml`,
+      type: 'presentationml.slide',
+      xml: `<p:sld ${schemas}><p:cSld><p:spTree><p:sp><p:txBody>${lines}</p:txBody></p:sp></p:spTree></p:cSld></p:sld>`,
+    }
+  })
+  const show = `<p:presentation ${schemas}/>`
+  const main = { name: 'ppt/presentation.xml', type: 'presentationml.presentation.main', xml: show }
+  return pack([main, ...parts])
 }

@@ -1,4 +1,5 @@
 import type { Endpoints } from '../endpoints'
+import type { Store } from '../store'
 
 const PATH = '/files/results'
 
@@ -10,9 +11,17 @@ const types: Record<string, string> = {
   pptx: 'application/vnd.openxmlformats-officedocument.presentationml.presentation',
 }
 
+const known = new WeakMap<Store, Results>()
+
 /** Files that the service has made, under addresses that only their owner learns. */
 export class Results {
-  constructor(private readonly endpoints: Endpoints) {
+  static of(endpoints: Endpoints) {
+    const results = known.get(endpoints.store) ?? new Results(endpoints)
+    known.set(endpoints.store, results)
+    return results
+  }
+
+  private constructor(private readonly endpoints: Endpoints) {
     endpoints.http(`${PATH}/*`, ({ path }) => {
       const [key = '', name = ''] = path.slice(PATH.length + 1).split('/')
       const body = /^[\w-]+$/.test(key) ? endpoints.store.readFile(key) : undefined

@@ -5,6 +5,7 @@ import type { Endpoints } from '../endpoints'
 import type { Fields } from '../fields'
 import { replyFrame } from '../platform/frame'
 import { splitMessage } from '../platform/shell-client'
+import { partOf } from '../ranges'
 import { Refusal, SUCCESS } from '../reply'
 import type { Result } from './interpreter'
 import { InterpretationRecord } from './record'
@@ -48,11 +49,10 @@ export function interpretation(endpoints: Endpoints) {
     socket.on('close', () => connections.delete(connection))
   })
 
-  endpoints.http('/files/recordings/*', ({ path }) => {
-    const name = /^\/files\/recordings\/([\da-f]{32})\.wav$/.exec(path)?.[1]
+  endpoints.http('/files/recordings/*', ({ path, headers }) => {
+    const name = /^\/files\/recordings\/([\w-]+)\.wav$/.exec(path)?.[1]
     const body = name && endpoints.store.readFile(name)
-    if (!body) return { status: 404, body: 'Not found' }
-    return { headers: { 'Content-Type': 'audio/wav' }, body }
+    return body ? partOf(body, 'audio/wav', headers.range) : { status: 404, body: 'Not found' }
   })
 
   return {

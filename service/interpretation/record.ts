@@ -1,6 +1,7 @@
 import type { Sentence } from '../../native/stand-ins/meeting'
 import type { Endpoints } from '../endpoints'
 import { type LibraryRecord, RecordLibrary } from '../records/library'
+import { waveFile } from '../wave'
 import { Interpreter, type Result } from './interpreter'
 import type { InterpretationFrame } from './request'
 
@@ -37,7 +38,7 @@ export class InterpretationRecord {
   /** Puts what there is into the library, at every end of a connection. */
   save() {
     const sound = Buffer.concat(this.sound)
-    this.endpoints.store.writeFile(this.id, Buffer.concat([waveHead(sound.length), sound]))
+    this.endpoints.store.writeFile(this.id, waveFile(sound))
     const { srcLang, targetLang } = this.entry.content
     const text = (kind: Result['kind']) => this.finals.filter(result => result.kind === kind)
     const translations = text('its')
@@ -55,23 +56,4 @@ export class InterpretationRecord {
       transResult: { res: [{ srcLang, targetLang, ps }] },
     })
   }
-}
-
-const RATE = 16_000
-
-function waveHead(length: number) {
-  const head = Buffer.alloc(44)
-  head.write('RIFF', 0)
-  head.writeUInt32LE(36 + length, 4)
-  head.write('WAVEfmt ', 8)
-  head.writeUInt32LE(16, 16)
-  head.writeUInt16LE(1, 20)
-  head.writeUInt16LE(1, 22)
-  head.writeUInt32LE(RATE, 24)
-  head.writeUInt32LE(RATE * 2, 28)
-  head.writeUInt16LE(2, 32)
-  head.writeUInt16LE(16, 34)
-  head.write('data', 36)
-  head.writeUInt32LE(length, 40)
-  return head
 }

@@ -1,9 +1,12 @@
+import { Clock } from '../clock'
 import type { Endpoints } from '../endpoints'
 import { registerDevices, type TranslatorDevice } from './devices'
+import { registerExports } from './exports'
 import { registerFeedback } from './feedback'
 import { type RecordContent, RecordLibrary } from './library'
 import { registerLists } from './lists'
 import { registerPhotos } from './photos'
+import { createSampleDetails } from './sample-details'
 import { sampleDevices, sampleRecords } from './samples'
 import { registerSettings } from './settings'
 import { registerTextRecords } from './text-records'
@@ -13,7 +16,10 @@ import { registerUpkeep } from './upkeep'
 export function records(service: Endpoints) {
   const library = RecordLibrary.of(service.store)
   registerTextRecords(service, library)
-  registerLists(service, library)
+  const clock = new Clock()
+  const complete = createSampleDetails(service, library, clock)
+  registerLists(service, library, complete)
+  registerExports(service, library, complete)
   registerUpkeep(service, library)
   registerSettings(service)
   const feedback = registerFeedback(service)
@@ -30,13 +36,22 @@ export function records(service: Endpoints) {
       const owner = ownerOf(userid)
       if (devices.of(owner).length > 0) return
       devices.bind(owner, sampleDevices)
-      library.addAll(sampleRecords(owner, photoAddress))
+      const samples = sampleRecords(owner, photoAddress)
+      library.addAll(samples)
+      // These can be translated anew from the list, which takes their files.
+      for (const record of samples)
+        if (record.content.transStatus === 'failed') void complete(record)
     },
     /** Binds other translator devices to a user than before. */
     bindDevices: (userid: string, bound: TranslatorDevice[]) =>
       devices.bind(ownerOf(userid), bound),
     /** A user's history, the latest first. */
     history: (userid: string) => library.history(ownerOf(userid)),
+    /** Changes a record behind the client's back, as the service's own work does. */
+    change: (userid: string, recordId: string, content: Partial<RecordContent>) =>
+      library.complete(library.find(ownerOf(userid), recordId), content),
+    /** Lets time pass for recordings that are being put together. */
+    pass: (time: number) => clock.pass(time),
     /** Deletes a record behind the client's back. */
     delete: (userid: string, recordId: string) => library.delete(ownerOf(userid), [recordId]),
     /** All ratings that were sent in, as they stand now. */

@@ -38,6 +38,8 @@ export interface LibraryRecord {
   favorTime?: number
   /** Favourites of single sentences of a photo, by the sentence's number. */
   sentences?: Partial<Record<string, Favourite>>
+  /** A sample whose details have been made. */
+  isWhole?: boolean
   /** Gone from the history; its favourite lives on. */
   deleted?: boolean
   content: RecordContent
@@ -90,6 +92,12 @@ export class RecordLibrary {
   update(record: LibraryRecord, content: Partial<RecordContent>) {
     Object.assign(record.content, content)
     record.updateTime = Date.now()
+    this.kept.save()
+  }
+
+  /** Adds what was always part of a record, so that it keeps its place in the history. */
+  complete(record: LibraryRecord, content: Partial<RecordContent>) {
+    Object.assign(record.content, content)
     this.kept.save()
   }
 

@@ -30,7 +30,11 @@ const kinds: Record<string, (record: LibraryRecord) => boolean> = {
 }
 
 /** The history and the favourites of every scene, with paging, search and the details of one record. */
-export function registerLists({ business }: Endpoints, library: RecordLibrary) {
+export function registerLists(
+  { business }: Endpoints,
+  library: RecordLibrary,
+  complete: (record: LibraryRecord) => Promise<void>,
+) {
   const history = (call: BusinessCall) => library.history(call.owner)
   const favourites = (call: BusinessCall) => library.favourites(call.owner)
 
@@ -45,9 +49,11 @@ export function registerLists({ business }: Endpoints, library: RecordLibrary) {
     business(path(names.favourites), call =>
       page(call, favourites(call).filter(isMeant), favouriteCursor),
     )
-    business(path(names.detail), call => detail(call, history(call).filter(isMeant), 'recordId'))
+    business(path(names.detail), call =>
+      detail(call, history(call).filter(isMeant), 'recordId', complete),
+    )
     business(path(names.favouriteDetail), call =>
-      detail(call, favourites(call).filter(isMeant), 'favorId'),
+      detail(call, favourites(call).filter(isMeant), 'favorId', complete),
     )
   }
 
@@ -84,9 +90,15 @@ function page({ fields }: BusinessCall, records: LibraryRecord[], cursor: Cursor
   return ok(shown.map(describe), { total: matching.length })
 }
 
-function detail({ fields, language }: BusinessCall, records: LibraryRecord[], key: Cursor) {
+async function detail(
+  { fields, language }: BusinessCall,
+  records: LibraryRecord[],
+  key: Cursor,
+  complete: (record: LibraryRecord) => Promise<void>,
+) {
   const id = filledText(fields, key)
   const record = found(records.find(one => one[key] === id))
+  await complete(record)
   const neighbours = records.filter(filterOf(fields))
   const place = neighbours.indexOf(record)
   const idAt = (index: number) => (place < 0 ? '' : (neighbours[index]?.[key] ?? ''))
