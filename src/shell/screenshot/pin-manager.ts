@@ -48,6 +48,12 @@ export class PinManager {
   #onCountChanged: (() => void) | undefined
   readonly menuManager = new PinMenuManager(this.#buildMenuActions())
 
+  constructor() {
+    screen.on('display-removed', (_, removed) => {
+      for (const pin of this.#pins.values()) this.#leaveDisplay(pin, removed)
+    })
+  }
+
   setOnCountChanged(listener: () => void) {
     this.#onCountChanged = listener
   }
@@ -65,10 +71,7 @@ export class PinManager {
     const window = openPinWindow(id, rounded(bounds))
     const pin = { id, window, payload, showing: payload.showing ?? 'translated', bounds }
     this.#pins.set(id, pin)
-    const relocate = (_: unknown, removed: Display) => this.#leaveDisplay(pin, removed)
-    screen.on('display-removed', relocate)
     window.on('closed', () => {
-      screen.off('display-removed', relocate)
       this.#pins.delete(id)
       this.#onCountChanged?.()
     })
