@@ -126,11 +126,12 @@ async function answer(
   const translations = await Promise.all(
     lines.map(async line => (await glossSentences(line, language, target)).join('')),
   )
+  const translated = await translatedPicture(original, translations.join('\n'))
   const frames: [header: Fields, payload?: Buffer][] = [
     [{ t: 'ctr' }],
     [{ t: 'ocr', r: text }],
     ...translations.map((r): [Fields] => [{ t: 'its', r }]),
-    [{ t: 'ocrld' }, steer.withoutPicture ? undefined : translatedPicture(original)],
+    [{ t: 'ocrld' }, steer.withoutPicture ? undefined : translated],
   ]
   for (const frame of frames.slice(0, steer.frames)) send(...frame)
   if (steer.drop) socket.terminate()

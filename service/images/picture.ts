@@ -1,10 +1,11 @@
 import { PNG } from 'pngjs'
 import { INVALID } from '../platform/envelope'
 import { Refusal } from '../reply'
+import { drawText } from './lettering'
 
-/** Read so that the picture's own colours stay to be told apart. */
 const TINT = [230, 240, 255]
-const STRENGTH = 0.75
+/** Leaves enough of the picture to tell one region from another. */
+const STRENGTH = 0.85
 
 export function readPicture(bytes: Buffer) {
   try {
@@ -15,7 +16,7 @@ export function readPicture(bytes: Buffer) {
 }
 
 /** The picture, faded into the background of its translation. */
-export function translatedPicture(original: PNG) {
+export async function translatedPicture(original: PNG, translation: string) {
   const { width, height } = original
   const picture = new PNG({ width, height })
   for (let index = 0; index < picture.data.length; index++) {
@@ -24,5 +25,6 @@ export function translatedPicture(original: PNG) {
     picture.data[index] =
       channel === 3 ? 255 : Math.round(color * (1 - STRENGTH) + TINT[channel]! * STRENGTH)
   }
+  await drawText(picture, translation)
   return PNG.sync.write(picture)
 }
