@@ -3,9 +3,20 @@ import { explanation } from './explanation'
 import { measure } from './figure'
 import { history } from './history'
 import { popupOpening } from './popup'
+import { screenshot } from './screenshot'
 import { bridge, start } from './shell'
 import { firstWord } from './translation'
 
-const figures = [start, bridge, firstWord, history, explanation, caption, longMeeting, popupOpening]
+const figures = [
+  start,
+  bridge,
+  firstWord,
+  history,
+  explanation,
+  caption,
+  longMeeting,
+  popupOpening,
+  screenshot,
+]
 const wanted = process.env.BENCH
 for (const figure of figures) if (!wanted || figure.name.includes(wanted)) await measure(figure)

@@ -6,12 +6,9 @@ import type { Figure } from './figure'
 
 export const blank = { main: join(import.meta.dirname, 'blank.cjs'), service: false } as const
 
-/** Milliseconds from the start of the process to the first frame that shows something. */
-async function firstFrame(page: string, options: LaunchOptions) {
-  const start = Date.now()
-  const app = await launch(options)
-  const window = await app.window(page)
-  const shown = await window.evaluate(
+/** When a window's first frame shows something, in milliseconds since 1970. */
+export const firstFrameOf = (window: Page) =>
+  window.evaluate(
     () =>
       new Promise<number>(resolve =>
         new PerformanceObserver(list => {
@@ -21,6 +18,12 @@ async function firstFrame(page: string, options: LaunchOptions) {
         }).observe({ type: 'paint', buffered: true }),
       ),
   )
+
+/** Milliseconds from the start of the process to the first frame that shows something. */
+async function firstFrame(page: string, options: LaunchOptions) {
+  const start = Date.now()
+  const app = await launch(options)
+  const shown = await firstFrameOf(await app.window(page))
   await app.close()
   return shown - start
 }
