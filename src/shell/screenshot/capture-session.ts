@@ -3,7 +3,7 @@
  * covered with an overlay, and the overlay that the user touches first stays until the end.
  */
 import { setTimeout as wait } from 'node:timers/promises'
-import type { WebContents } from 'electron'
+import { type Display, screen, type WebContents } from 'electron'
 import type {
   CaptureOptions,
   OverlayInitPayload,
@@ -24,7 +24,10 @@ import { checkAccessibilityPermission, detectWindows } from './window-detector'
 const HIDE_PAUSE = 100
 
 interface Overlay extends OverlayWindow {
-  payload: OverlayInitPayload
+  /** Missing until the display has been captured. */
+  payload?: OverlayInitPayload
+  /** The page was ready before that. */
+  isWaiting?: boolean
 }
 
 /** By the number of the display. */
@@ -61,11 +64,13 @@ export async function startScreenshot(): Promise<ScreenshotStartResult> {
       closeOverlay()
       return { ok: false, reason: 'permission-denied' }
     }
+    // The pages load while the displays are captured.
+    for (const display of screen.getAllDisplays()) createOverlayForDisplay(display)
     const hasAccessibility = checkAccessibilityPermission()
     const [captures, config] = await Promise.all([captureAllDisplays(), readScreenshotConfig()])
     // Somebody has ended the session before it could be seen.
     if (starting !== start) return { ok: true }
-    for (const captured of captures) createOverlayForDisplay(captured, config, hasAccessibility)
+    for (const captured of captures) reveal(captured, config, hasAccessibility)
     return { ok: true }
   } catch (error) {
     if (starting === start) closeOverlay()
@@ -75,12 +80,25 @@ export async function startScreenshot(): Promise<ScreenshotStartResult> {
   }
 }
 
-function createOverlayForDisplay(
+function createOverlayForDisplay(display: Display) {
+  const overlay = openOverlayWindow(display)
+  overlays.set(display.id, overlay)
+  overlay.window.on('closed', () => {
+    if (overlays.get(display.id) !== overlay) return
+    overlays.delete(display.id)
+    if (overlays.size === 0) closeOverlay()
+  })
+}
+
+function reveal(
   { dataUrl, width, height, display }: CapturedDisplay,
   config: ScreenshotConfig,
   hasAccessibility: boolean,
 ) {
-  const payload = {
+  const overlay = overlays.get(display.id)
+  // The display may have been unplugged meanwhile.
+  if (!overlay || overlay.window.isDestroyed()) return
+  overlay.payload = {
     imageDataUrl: dataUrl,
     imageWidth: width,
     imageHeight: height,
@@ -91,20 +109,16 @@ function createOverlayForDisplay(
     windowList: detectWindows(display.bounds, config),
     hasAccessibility,
   }
-  const overlay = { ...openOverlayWindow(display), payload }
-  overlays.set(display.id, overlay)
-  overlay.window.on('closed', () => {
-    if (overlays.get(display.id) !== overlay) return
-    overlays.delete(display.id)
-    if (overlays.size === 0) closeOverlay()
-  })
+  if (overlay.isWaiting) sendTo(overlay.window, 'screenshot.onStarted', overlay.payload)
+  overlay.reveal()
 }
 
 /** Only the display's own page gets its picture, as often as it asks. */
 export function sendInitPayload(displayId: number, sender: WebContents) {
   const overlay = overlays.get(displayId)
   if (!overlay || overlay.window.isDestroyed() || overlay.window.webContents !== sender) return
-  sendTo(overlay.window, 'screenshot.onStarted', overlay.payload)
+  if (overlay.payload) sendTo(overlay.window, 'screenshot.onStarted', overlay.payload)
+  else overlay.isWaiting = true
 }
 
 export function showOverlay(displayId: number) {

@@ -1,4 +1,5 @@
 /** The window that covers one display with its frozen picture while a region is chosen. */
+import { once } from 'node:events'
 import { app, BrowserWindow, type Display, screen } from 'electron'
 import { loadPage, pagePreferences } from '../pages'
 import { isMac } from '../system'
@@ -9,6 +10,8 @@ const SHOW_LIMIT = 800
 
 export interface OverlayWindow {
   window: BrowserWindow
+  /** The picture is on its way to the page. */
+  reveal(): void
   /** Does nothing once the window is visible. */
   show(): void
 }
@@ -25,8 +28,8 @@ export function openOverlayWindow(display: Display): OverlayWindow {
     hasShadow: false,
     fullscreenable: false,
     thickFrame: false,
-    // On macOS a window that is still empty would be seen.
-    show: !isMac,
+    // It would be in the picture.
+    show: false,
     webPreferences: pagePreferences,
   })
   window.setAlwaysOnTop(true, 'screen-saver')
@@ -44,7 +47,13 @@ export function openOverlayWindow(display: Display): OverlayWindow {
     window.show()
     window.focus()
   }
-  window.once('ready-to-show', () => setTimeout(show, SHOW_LIMIT))
+  const drawn = once(window, 'ready-to-show')
+  async function reveal() {
+    // On macOS a window that is still empty would be seen; elsewhere it takes the mouse already.
+    if (!isMac) return show()
+    await drawn
+    setTimeout(show, SHOW_LIMIT)
+  }
 
   const closeWithDisplay = (_: unknown, removed: Display) => {
     if (removed.id === display.id && !window.isDestroyed()) window.close()
@@ -55,7 +64,7 @@ export function openOverlayWindow(display: Display): OverlayWindow {
   // Nothing could be reached any more below a dead window that covers everything.
   window.webContents.on('render-process-gone', () => window.destroy())
   void loadPage(window, 'screenshot-overlay', { query: { displayId: String(display.id) } })
-  return { window, show }
+  return { window, reveal, show }
 }
 
 /** macOS hides the dock icon together with a window in simple full screen. */
