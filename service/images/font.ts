@@ -1,3 +1,4 @@
+import type { EventEmitter } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import type * as FontEditor from 'fonteditor-core'
@@ -56,9 +57,10 @@ async function startReader() {
   const editor = require('fonteditor-core') as typeof FontEditor
   await editor.woff2.init()
   // It would end the process at any error, whoever made it.
-  for (const event of ['uncaughtException', 'unhandledRejection'] as const) {
-    const added = process.listeners(event).at(-1)
-    if (added) process.off(event, added)
+  const events: EventEmitter = process
+  for (const event of ['uncaughtException', 'unhandledRejection']) {
+    const added = events.listeners(event).at(-1) as (() => void) | undefined
+    if (added) events.off(event, added)
   }
   return editor
 }
@@ -70,7 +72,7 @@ async function readPart(file: string): Promise<Glyphs> {
   const { cmap, glyf } = Font.create(bytes, { type: 'woff2', compound2simple: true }).get()
   return new Map(
     Object.entries(cmap).map(([code, index]) => {
-      const { advanceWidth, contours = [] } = glyf[index]!
+      const { advanceWidth, contours = [] } = glyf[Number(index)]!
       return [Number(code), { advance: advanceWidth, contours }]
     }),
   )

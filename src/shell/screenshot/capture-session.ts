@@ -22,6 +22,8 @@ import { checkAccessibilityPermission, detectWindows } from './window-detector'
 
 /** The system takes a moment to take the main window off the screen. */
 const HIDE_PAUSE = 100
+/** How long overlays that were opened ahead wait for the start that should follow. */
+const START_LIMIT = 3000
 
 interface Overlay extends OverlayWindow {
   /** Missing until the display has been captured. */
@@ -36,11 +38,14 @@ const overlays = new Map<number, Overlay>()
 let starting: object | undefined
 /** The main window was in front before the capture, and comes back when it ends. */
 let mainForegroundBeforeCapture = false
+let startLimit: NodeJS.Timeout | undefined
 
 export const overlayWindows = () =>
   [...overlays.values()].map(({ window }) => window).filter(window => !window.isDestroyed())
 
-const hasAliveOverlay = () => overlayWindows().length > 0
+/** Overlays without a picture only wait for a start. */
+const hasAliveOverlay = () =>
+  [...overlays.values()].some(({ window, payload }) => payload && !window.isDestroyed())
 
 export async function hideMainForCapture(options?: CaptureOptions) {
   const main = mainWindow()
@@ -48,6 +53,11 @@ export async function hideMainForCapture(options?: CaptureOptions) {
   const isInFront = main.isFocused() || options?.restoreMainAfterCapture === true
   // A second request finds the window hidden, and must not forget that it was in front.
   if (main.isVisible() && isInFront) mainForegroundBeforeCapture = true
+  if (!hasAliveOverlay() && !starting) {
+    openOverlays()
+    clearTimeout(startLimit)
+    startLimit = setTimeout(closeOverlay, START_LIMIT)
+  }
   if (isMac && main.isFullScreen()) return { ok: true }
   if (isMac) main.hide()
   else main.minimize()
@@ -59,13 +69,13 @@ export async function startScreenshot(): Promise<ScreenshotStartResult> {
   if (hasAliveOverlay() || starting) return { ok: false, reason: 'already-active' }
   const start = {}
   starting = start
+  clearTimeout(startLimit)
   try {
     if (!(await checkScreenPermission())) {
       closeOverlay()
       return { ok: false, reason: 'permission-denied' }
     }
-    // The pages load while the displays are captured.
-    for (const display of screen.getAllDisplays()) createOverlayForDisplay(display)
+    openOverlays()
     const hasAccessibility = checkAccessibilityPermission()
     const [captures, config] = await Promise.all([captureAllDisplays(), readScreenshotConfig()])
     // Somebody has ended the session before it could be seen.
@@ -77,6 +87,13 @@ export async function startScreenshot(): Promise<ScreenshotStartResult> {
     throw error
   } finally {
     if (starting === start) starting = undefined
+  }
+}
+
+/** Ahead of the pictures, since the pages take longer to load than the displays to be captured. */
+function openOverlays() {
+  for (const display of screen.getAllDisplays()) {
+    if (!overlays.has(display.id)) createOverlayForDisplay(display)
   }
 }
 
@@ -135,6 +152,7 @@ export function claimSelection(displayId: number) {
 /** Ends the session and gives the user's desktop back as it was. */
 export function closeOverlay() {
   starting = undefined
+  clearTimeout(startLimit)
   for (const [id, overlay] of overlays) close(id, overlay)
   const isWanted = mainForegroundBeforeCapture && !isAppQuitAllowed()
   mainForegroundBeforeCapture = false
