@@ -6,7 +6,7 @@ import { powerMonitor } from './power-monitor'
 import { openRelay } from './relay'
 import { browser, runningBrowser } from './runtime'
 import { type SimulatedDisplay, screen } from './screen'
-import { setSystemDark } from './system-preferences'
+import { setScreenAccess, setSystemDark } from './system-preferences'
 import { opened, underTest } from './test-record'
 import { openTrays } from './tray'
 import { windows } from './window-list'
@@ -33,6 +33,7 @@ const commands = {
   trays: () => openTrays().map(tray => tray.describe()),
   chooseInTray: (label: string) => openTrays().at(-1)?.choose(label),
   dark: setSystemDark,
+  screenAccess: setScreenAccess,
   endSession() {
     for (const window of windows) window.emit('session-end', { reasons: ['shutdown'] })
   },

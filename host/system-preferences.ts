@@ -5,6 +5,7 @@ type Listener = (event: string, userInfo: object, object: string) => void
 
 const listeners = new Map<number, { event: string; listener: Listener }>()
 let lastId = 0
+let maySeeScreen = true
 
 /** What macOS lets an application ask and hear. */
 export const systemPreferences = offered('systemPreferences', {
@@ -15,10 +16,16 @@ export const systemPreferences = offered('systemPreferences', {
   unsubscribeNotification(id: number) {
     listeners.delete(id)
   },
-  getMediaAccessStatus: () => 'granted' as const,
+  getMediaAccessStatus: (medium: 'microphone' | 'camera' | 'screen') =>
+    medium === 'screen' && !maySeeScreen ? 'denied' : 'granted',
   askForMediaAccess: async () => true,
   isTrustedAccessibilityClient: () => true,
 })
+
+/** The user lets the application see the screen, or forbids it. */
+export function setScreenAccess(isGranted: boolean) {
+  maySeeScreen = isGranted
+}
 
 /** The user turns the system's dark appearance on or off. */
 export function setSystemDark(dark: boolean) {

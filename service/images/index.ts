@@ -97,6 +97,7 @@ export function images(endpoints: Endpoints) {
   })
 
   return {
+    address: endpoints.origin.replace('https', 'wss') + PATH,
     /** Steers the next `times` pictures; `Infinity` lasts until the reset. */
     reply(steer: ImageSteer, times = 1) {
       steers.push({ steer, times })

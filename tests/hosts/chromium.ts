@@ -69,6 +69,7 @@ export async function startInChromium(options: StartOptions): Promise<Process> {
     chooseInTray: label => ask('chooseInTray', label),
     dark: on => ask('dark', on),
     endSession: () => ask('endSession'),
+    screenAccess: isGranted => ask('screenAccess', isGranted),
     displays: displays => ask('displays', displays),
     power: event => ask('power', event),
   }

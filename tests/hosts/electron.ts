@@ -86,6 +86,7 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
       trays: outOfReach,
       chooseInTray: outOfReach,
       dark: outOfReach,
+      screenAccess: outOfReach,
       displays: outOfReach,
     },
     pages: () => application.windows(),

@@ -45,6 +45,8 @@ export interface Shell {
   dark(on: boolean): Promise<void>
   /** Windows logs the user off, or shuts down. */
   endSession(): Promise<void>
+  /** The user allows or forbids to capture the screen, as macOS asks. */
+  screenAccess(isGranted: boolean): Promise<void>
   /** Divides the screen into displays; those that are missing now have been unplugged. */
   displays(displays: SimulatedDisplay[]): Promise<void>
   /** The computer goes to sleep, or wakes. */
