@@ -6,7 +6,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { type Service, startService } from '../service/server'
 import { type App, launch } from './app'
 import { captureOf } from './capture'
-import { signIn, startTask } from './page-stores'
+import { signIn, startTask, store } from './page-stores'
 
 let service: Service
 let app: App
@@ -105,7 +105,7 @@ it.each([
   await shows('Pause')
 })
 
-it('tells in the captions why no more come, and ends cleanly', async () => {
+it('tells in the captions why no more come, ends cleanly, and starts the next time', async () => {
   service.control.next('/interpretation', { status: 503 }, 4)
   const subtitles = await interpret()
   await subtitles.getByText('Network error. Please check connection and retry').waitFor()
@@ -113,6 +113,45 @@ it('tells in the captions why no more come, and ends cleanly', async () => {
   await restoreMain()
   await button('End').click()
   await button('Start').waitFor()
+  await unlocked()
+  await interpret()
+  await until(() => expect(records()).toHaveLength(2))
+  await shows('Pause')
+})
+
+it('says so while the service refuses the sound', async () => {
+  service.control.interpretation.say([])
+  const subtitles = await interpret()
+  await until(() => expect(records()).toHaveLength(1))
+  const { tell } = service.control.interpretation
+  tell({ t: 'ctr', c: '010003' })
+  const refusal = subtitles.getByText('The service is not interpreting at the moment (010003)')
+  await refusal.waitFor()
+  tell({ t: 'iat', r: 'Good morning.', pgs: 'true', iatresulttime: [0, 1000] })
+  await refusal.waitFor({ state: 'hidden' })
+})
+
+it('ends with a complete record when the login has expired', async () => {
+  const subtitles = await interpret()
+  await subtitles.getByText('Good morning').waitFor()
+  app.service.accounts.expire('13800000001')
+  const user = await store<{ expire(): void }>(page, 'userLogin')
+  await user.evaluate(user => user.expire())
+  await expectWholeRecord()
+})
+
+it('comes back and says why when the service no longer knows the login', async () => {
+  const subtitles = await interpret()
+  await subtitles.getByText('Good morning').waitFor()
+  app.service.accounts.expire('13800000001')
+  service.control.sockets('/interpretation').at(-1)!.drop()
+  await until(async () =>
+    expect(await page.getByText('Login information expired. Log in again.').count()).toBe(1),
+  )
+  await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
+  await until(async () => expect(await stateOf('floating-subtitle')).toBeUndefined())
+  const capture = captureOf(app)
+  await until(() => expect(capture.calls().at(-1)?.operation).toBe('stopRecord'))
 })
 
 it('goes on under a page that is loaded again', async () => {

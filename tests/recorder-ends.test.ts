@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import type { Login } from '../service/platform/platform-client'
 import { type Service, startService } from '../service/server'
 import { type App, type LaunchOptions, launch } from './app'
@@ -72,6 +72,8 @@ it('needs the driver for the computer sound, and gives the devices back after ea
 
 it('says so when the capture module is missing', async () => {
   const userData = mkdtempSync(join(tmpdir(), 'app-test-'))
+  // Once the application has ended: it writes there until then.
+  onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5 }))
   captureOf({ standIns: join(userData, 'stand-ins') }).set({ failing: ['load'] })
   await begin({ userData })
   expect(await start()).toEqual({ success: false, error: '录音服务未初始化' })
@@ -93,5 +95,4 @@ it('says so when the capture module is missing', async () => {
     { installed: false, needUpdate: false },
     { success: false, error: '设备管理器未初始化' },
   ])
-  rmSync(userData, { recursive: true, force: true })
 })

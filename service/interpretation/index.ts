@@ -4,7 +4,7 @@ import { asBuffer } from '../control'
 import type { Endpoints } from '../endpoints'
 import type { Fields } from '../fields'
 import { replyFrame } from '../platform/frame'
-import { splitMessage } from '../platform/shell-client'
+import { type Logins, rememberLogins, splitMessage } from '../platform/shell-client'
 import { partOf } from '../ranges'
 import { Refusal, SUCCESS } from '../reply'
 import type { Result } from './interpreter'
@@ -28,7 +28,7 @@ export function interpretation(endpoints: Endpoints) {
 
   endpoints.socket(PATH, socket => {
     const connection = new Connection(socket, {
-      accounts: endpoints.accounts,
+      logins: rememberLogins(endpoints.accounts),
       open(frame) {
         if (!frame.recordId) {
           const created = new InterpretationRecord(endpoints, frame.userid, frame, script)
@@ -78,7 +78,7 @@ export function interpretation(endpoints: Endpoints) {
 }
 
 interface Desk {
-  accounts: Endpoints['accounts']
+  logins: Logins
   open(frame: InterpretationFrame): InterpretationRecord
   refused(reason: string): void
 }
@@ -111,7 +111,7 @@ class Connection {
     if (!isBinary) throw new Refusal(INVALID, 'Frames are binary messages')
     const { header, payload: pcm } = splitMessage(message)
     if (typeof header.cid === 'string') this.cid = header.cid
-    const frame = readFrame(header, pcm, this.desk.accounts)
+    const frame = readFrame(header, pcm, this.desk.logins)
     const record = this.record ?? this.begin(frame)
     if (record.isComplete) throw new Refusal(GONE, 'The record is complete')
 

@@ -101,7 +101,7 @@ it.each<[what: string, message: () => string | Uint8Array, code: string]>([
   [
     'a wrong session',
     () => changed(({ c }) => (c.base.logooninfo = { session: 'x', traceid: 'a' })),
-    '010005',
+    '070007',
   ],
 ])('refuses %s', async (_, message, code) => {
   socket.send(message())

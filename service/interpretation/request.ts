@@ -1,4 +1,3 @@
-import type { Accounts } from '../accounts/accounts'
 import {
   boolean,
   choice,
@@ -12,7 +11,7 @@ import {
 } from '../fields'
 import { platformClient } from '../keys'
 import { isLanguage } from '../platform/catalogue'
-import { checkShellClient } from '../platform/shell-client'
+import { checkShellClient, type Logins } from '../platform/shell-client'
 import { Refusal } from '../reply'
 
 export interface InterpretationFrame {
@@ -37,7 +36,7 @@ const UNSUPPORTED = '020002'
 const codec = { format: 'raw', bit: 16, rate: 16_000, channels: 1, framesize: 1280 }
 
 /** Refuses whatever the platform would not understand, and users who are not signed in. */
-export function readFrame(header: Fields, pcm: Buffer, accounts: Accounts): InterpretationFrame {
+export function readFrame(header: Fields, pcm: Buffer, logins: Logins): InterpretationFrame {
   const type = choice(header, 'type', ['data', 'close'])
   const isLast = boolean(header, 'l')
   choice(header, 's', [''])
@@ -45,7 +44,7 @@ export function readFrame(header: Fields, pcm: Buffer, accounts: Accounts): Inte
   const base = record(c, 'base')
   number(base, 'devicetype')
   choice(base, 'accesskey', [platformClient.accesskey])
-  const userid = checkShellClient(base, '1644', accounts)
+  const userid = checkShellClient(base, '1644', logins)
   const param = record(c, 'param')
   checkParam(param)
   if (type === 'close' && pcm.length > 0) throw new Refusal(INVALID, 'A closing frame has no sound')

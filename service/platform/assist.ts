@@ -8,13 +8,20 @@ import { choice, type Fields, filledText, optionalText, record, text, texts } fr
 import { platformClient } from '../keys'
 import { type LibraryRecord, RecordLibrary } from '../records/library'
 import { Refusal } from '../reply'
-import { type Envelope, INVALID, matching, NOT_SIGNED_IN, traceId, uuid } from './envelope'
+import {
+  type Envelope,
+  INVALID,
+  LOGON_FAILED,
+  matching,
+  NOT_SIGNED_IN,
+  traceId,
+  uuid,
+} from './envelope'
 import { type Platform, serveRequests } from './requests'
 import { styled } from './styles'
 
 const EMPTY_TEXT = '001021'
 const RECORD_LIMIT = '411001'
-const LOGON_FAILED = '070007'
 
 const actions = ['term', 'polish'] as const
 const polishStyles = ['academic', 'formal', 'concise', 'colloquial'] as const

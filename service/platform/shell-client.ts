@@ -1,8 +1,8 @@
-import type { Accounts } from '../accounts/accounts'
+import type { Account, Accounts } from '../accounts/accounts'
 import { choice, type Fields, filledText, isRecord, record, text } from '../fields'
 import { platformClient } from '../keys'
 import { Refusal } from '../reply'
-import { INVALID, NOT_SIGNED_IN } from './envelope'
+import { INVALID, LOGON_FAILED } from './envelope'
 
 /** Splits a message of the application's shell into its header and the bytes behind it. */
 export function splitMessage(message: Buffer) {
@@ -16,8 +16,23 @@ export function splitMessage(message: Buffer) {
   return { header, payload: message.subarray(end) }
 }
 
+export type Logins = Pick<Accounts, 'bySession'>
+
+/** Whoever was signed in when a connection began stays so until it ends. */
+export function rememberLogins(accounts: Logins): Logins {
+  const known = new Map<string, Account>()
+  return {
+    bySession(session, userid) {
+      const login = `${session} ${userid}`
+      const account = known.get(login) ?? accounts.bySession(session, userid)
+      if (account) known.set(login, account)
+      return account
+    },
+  }
+}
+
 /** Refuses strangers and users who are not signed in; answers who asks. */
-export function checkShellClient(base: Fields, version: string, accounts: Accounts) {
+export function checkShellClient(base: Fields, version: string, accounts: Logins) {
   const { accesskey: _, ...client } = platformClient
   for (const [name, value] of Object.entries(client)) choice(base, name, [value])
   choice(base, 'deviceid', ['default'])
@@ -26,6 +41,6 @@ export function checkShellClient(base: Fields, version: string, accounts: Accoun
   const login = record(base, 'logooninfo')
   filledText(login, 'traceid')
   const account = accounts.bySession(text(login, 'session'), text(base, 'uid'))
-  if (!account) throw new Refusal(NOT_SIGNED_IN, 'The session is not valid')
+  if (!account) throw new Refusal(LOGON_FAILED, 'The session is not valid')
   return account.userid
 }

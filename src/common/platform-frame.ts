@@ -10,6 +10,7 @@ const encoder = new TextEncoder()
 export const SUCCESS = '000000'
 export const SENSITIVE_CONTENT = '000014'
 export const UNSUPPORTED_LANGUAGE = '020002'
+export const LOGON_FAILED = '070007'
 
 export type FrameHeader = Record<string, unknown>
 

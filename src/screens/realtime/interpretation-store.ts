@@ -11,7 +11,9 @@ import { desktopBridge } from '../foundation/bridge'
 import { useLatestOnly } from '../foundation/latest-only'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { toast } from '../foundation/toast'
+import { useUserStore } from '../foundation/user-store'
 import { buildLangOptions, useLanguagePair } from './languages'
+import { isLoginRefused } from './recorder-failure'
 import { captureOf, startRecorder } from './recorder-start'
 import { formatSeconds, useRecordingTime } from './recording-time'
 import { shareState } from './shared-state'
@@ -121,19 +123,22 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     if (next !== 'paused' || status.value === 'running') status.value = STATUS_OF[next]
     if (next === 'recording') {
       networkErrorMsg.value = ''
+      recordingError.value = null
       if (previous === 'idle') isKept = false
     }
     if (next === 'idle' && previous !== 'idle' && !isFloatingWindow) announceRecord()
   }
 
   function announceRecord() {
-    if (!isKept && recordingError.value?.code === 'NETWORK_ERROR') return
+    if (!isKept && recordingError.value) return
     const { globalLocaleMsg } = useI18nMessageGlobal()
     toast.success(globalLocaleMsg('simultaneousInterpretation.recordSaved'))
   }
 
   function noteFailure(error: RecorderError) {
     recordingError.value = error
+    if (!isFloatingWindow && isLoginRefused(error) && status.value !== 'idle')
+      useUserStore().expire()
     if (error.code === 'NETWORK_ERROR') onNetworkError.value?.(error.message ?? '')
     else console.error('[si] The recorder failed:', error.code, error.message)
   }
@@ -195,6 +200,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     sourceParagraphs.value = [...sourceParagraphs.value.slice(0, from), ...source]
     targetParagraphs.value = [...targetParagraphs.value.slice(0, from), ...target]
     time.noteVoiceActivity()
+    if (recordingError.value?.code === 'RECOGNITION_ERROR') recordingError.value = null
   })
   recorder?.getParagraphs().then(
     ({ source, target }) => {

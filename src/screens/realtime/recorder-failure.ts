@@ -1,3 +1,4 @@
+import { LOGON_FAILED } from '@/common/platform-frame'
 import type { RecorderError } from '@/shell/bridge/contract'
 import { useI18nMessageGlobal } from '../foundation/locales'
 
@@ -8,16 +9,21 @@ const TEXTS: Record<string, string> = {
   录音服务未初始化: 'recorderFailure.unavailable',
 }
 
-/** Shown in their own way, or not worth a word each: the service may fail on many replies in a row. */
-const SILENT = new Set(['NETWORK_ERROR', 'RECOGNITION_ERROR'])
+/** The service no longer knows the login: it keeps nothing of what is said from now on. */
+export const isLoginRefused = ({ code, message }: RecorderError) =>
+  code === 'RECOGNITION_ERROR' && message.endsWith(LOGON_FAILED)
 
 /** What the user reads about a failure of the recorder; empty when there is nothing to say. */
 export function describeFailure(error: RecorderError | null) {
-  if (!error || SILENT.has(error.code)) return ''
+  // These two are told in their own way.
+  if (!error || error.code === 'NETWORK_ERROR' || isLoginRefused(error)) return ''
   const { globalLocaleMsg } = useI18nMessageGlobal()
   const known = TEXTS[error.code] ?? TEXTS[error.message]
   if (known) return globalLocaleMsg(`simultaneousInterpretation.${known}`)
-  const detail = error.message.replace(/^启动录音失败/, '').replace(/[()]/g, '')
-  const text = globalLocaleMsg('simultaneousInterpretation.recorderFailure.failed')
+  const detail = error.message
+    .replace(/^(启动录音失败|Recognition error:)/, '')
+    .replace(/[()]/g, '')
+  const kind = error.code === 'RECOGNITION_ERROR' ? 'interrupted' : 'failed'
+  const text = globalLocaleMsg(`simultaneousInterpretation.recorderFailure.${kind}`)
   return detail ? `${text} (${detail.trim()})` : text
 }

@@ -51,6 +51,7 @@ export default {
         driverMissing: 'Recording system audio requires the virtual sound card',
         micDenied: 'Microphone access is denied. Allow it in your system’s privacy settings',
         failed: 'Recording failed to start',
+        interrupted: 'The service is not interpreting at the moment',
       },
       floating: {
         end: 'End',

@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { aiPlatformConfig } from '@/common/platform-config'
-import { type PlatformFrame, readReply, SUCCESS } from '@/common/platform-frame'
+import { LOGON_FAILED, type PlatformFrame, readReply, SUCCESS } from '@/common/platform-frame'
 import type { TextRecordParams } from '../../foundation/api/records'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { PlatformSocket } from '../../foundation/platform'
@@ -13,7 +13,6 @@ import {
   type AiAssistStatus,
   buildAIAssistEnvelope,
   genTraceId,
-  LOGON_FAILED,
 } from './protocol'
 
 /** The model may think for a while between two pieces of its text. */

@@ -1,12 +1,11 @@
 import { buildEnv } from '@/common/build-env'
-import type { ServiceEnvelope } from '@/common/platform-frame'
+import { LOGON_FAILED, type ServiceEnvelope } from '@/common/platform-frame'
 import { useUserStore } from '../../foundation/user-store'
 
 /** How often the explanation or the polish of a record may be made again. */
 export const AI_ASSIST_REGENERATE_LIMIT = 3
 /** The record has no generation left. */
 export const RECORD_LIMIT = '411001'
-export const LOGON_FAILED = '070007'
 
 /** "connecting" until the service is reached, "streaming" while text arrives. */
 export type AiAssistStatus = 'idle' | 'connecting' | 'streaming' | 'success' | 'error' | 'aborted'
