@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { SUCCESS } from '@/common/platform-frame'
 import { type TextRecordParams, updateWebTextTranRecrod } from '../../foundation/api/records'
 import { showNetworkError, showRequestFailure } from '../../foundation/platform'
@@ -101,13 +101,7 @@ export const useAIPolishStore = defineStore('text-tran-ai-polish', () => {
 
   run.onOtherRecord(() => reset())
   run.onSignOut(reset)
-  watch(
-    () => content.isTranslating,
-    isTranslating => {
-      if (isTranslating && (isRunning.value || hasResult.value)) reset()
-    },
-    { flush: 'sync' },
-  )
+  run.onOtherTranslation(() => reset())
 
   return {
     status,

@@ -6,6 +6,7 @@ import { useI18nMessageGlobal } from '../../foundation/locales'
 import { PlatformSocket } from '../../foundation/platform'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
+import { useTextContentStore } from '../services/text-content-store'
 import { useTextTranRecordStore } from '../services/text-record-store'
 import {
   AI_ASSIST_REGENERATE_LIMIT,
@@ -32,6 +33,7 @@ interface AssistRunOptions {
 /** One request to the AI assist at a time, with a connection of its own, for one translation record. */
 export function useAssistRun({ messages, onText, onFinished, onRefused }: AssistRunOptions) {
   const user = useUserStore()
+  const content = useTextContentStore()
   const records = useTextTranRecordStore()
   const { globalLocaleMsg } = useI18nMessageGlobal()
 
@@ -144,6 +146,16 @@ export function useAssistRun({ messages, onText, onFinished, onRefused }: Assist
   const onOtherRecord = (listener: (recordId: string | null) => void) =>
     watch(() => records.currentRecordId, listener, { flush: 'sync' })
 
+  /** The page is being translated anew: what was written about the translation before counts no more. */
+  const onOtherTranslation = (listener: () => void) =>
+    watch(
+      () => content.isTranslating,
+      isTranslating => {
+        if (isTranslating && (isRunning.value || status.value === 'success')) listener()
+      },
+      { flush: 'sync' },
+    )
+
   const onSignOut = (listener: () => void) =>
     watch(
       () => user.isLoggedIn,
@@ -168,6 +180,7 @@ export function useAssistRun({ messages, onText, onFinished, onRefused }: Assist
     clearError,
     messageOf,
     onOtherRecord,
+    onOtherTranslation,
     onSignOut,
   }
 }

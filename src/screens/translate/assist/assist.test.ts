@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { useUserStore } from '../../foundation/user-store'
 import { installFakePlatform, service, setReachable } from '../services/fake-platform'
+import { useTextContentStore } from '../services/text-content-store'
 import { useTermExplanationStore } from './term-explanation-store'
 import { findWordChanges } from './word-changes'
 
@@ -52,6 +53,13 @@ it('tells of a service that does not answer, but not of a refused connection', a
   terms.retry()
   await vi.advanceTimersByTimeAsync(5000)
   expect([terms.status, errors.mock.calls.length]).toEqual(['error', 1])
+})
+
+it('ends with the translation that it explains', async () => {
+  const terms = await begin()
+  useTextContentStore().isTranslating = true
+  assist.reply({ t: 'explanation', content: ' too late' })
+  expect([terms.status, terms.markdown]).toEqual(['idle', ''])
 })
 
 it('finds changed words in Chinese', () => {

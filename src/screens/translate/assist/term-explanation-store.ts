@@ -87,6 +87,7 @@ export const useTermExplanationStore = defineStore('text-tran-term-explanation',
     if (boundRecordId.value && boundRecordId.value !== recordId) reset()
     else remainingRegenerationCount.value = countOf(recordId)
   })
+  run.onOtherTranslation(reset)
   run.onSignOut(reset)
 
   return {
