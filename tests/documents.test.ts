@@ -194,6 +194,16 @@ async function mergePages(task: () => Promise<unknown>) {
   return saved(() => button('Download').first().click())
 }
 
+/** Leaves the mouse button pressed. */
+async function dragSecondToTop() {
+  const handles = page.locator('.drag-handle')
+  const [from, to] = await Promise.all([handles.nth(1).boundingBox(), handles.nth(0).boundingBox()])
+  await page.mouse.move(from!.x + 10, from!.y + 10)
+  await page.mouse.down()
+  await page.mouse.move(to!.x + 10, to!.y + 30, { steps: 5 })
+  await page.mouse.move(to!.x + 10, to!.y + 2, { steps: 5 })
+}
+
 describe('PDF tools', () => {
   it('merge the chosen pages in the order to which the files were dragged', async () => {
     await open('/format-convert')
@@ -207,19 +217,15 @@ describe('PDF tools', () => {
     await fields.nth(0).fill('2')
     await fields.nth(3).fill('1')
 
-    const handles = page.locator('.drag-handle')
-    const [from, to] = await Promise.all([
-      handles.nth(1).boundingBox(),
-      handles.nth(0).boundingBox(),
-    ])
-    await page.mouse.move(from!.x + 10, from!.y + 10)
-    await page.mouse.down()
-    await page.mouse.move(to!.x + 10, to!.y + 30, { steps: 5 })
-    await page.mouse.move(to!.x + 10, to!.y + 2, { steps: 5 })
+    const order = async () =>
+      (await page.getByRole('article').allInnerTexts()).map(text => text.trim().slice(0, 5))
+    await dragSecondToTop()
+    await page.keyboard.press('Escape')
     await page.mouse.up()
-    await waitFor(async () =>
-      expect(await page.getByRole('article').first().innerText()).toContain('b.pdf'),
-    )
+    expect(await order()).toEqual(['a.pdf', 'b.pdf'])
+    await dragSecondToTop()
+    await page.mouse.up()
+    await waitFor(async () => expect(await order()).toEqual(['b.pdf', 'a.pdf']))
 
     await button('Merge').click()
     const { name, content } = await mergePages(async () => {

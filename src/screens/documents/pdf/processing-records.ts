@@ -123,16 +123,14 @@ export function useFormatConvertRecord() {
   }
 
   watch(pageNumber, showPage)
-  watch(
-    () => user.isLoggedIn,
-    isLoggedIn => {
-      if (isLoggedIn) return initRecords()
-      loads.cancel()
-      stopPolling()
-      pageNumber.value = 1
-      Object.assign(recordList, { total: 0, list: [] })
-    },
-  )
+  // Whoever has two accounts chooses one after the sign-in; each has records of its own.
+  watch([() => user.isLoggedIn, () => user.accountType], ([isLoggedIn]) => {
+    if (isLoggedIn) return initRecords()
+    loads.cancel()
+    stopPolling()
+    pageNumber.value = 1
+    Object.assign(recordList, { total: 0, list: [] })
+  })
   onScopeDispose(() => {
     isOver = true
     stopPolling()

@@ -10,7 +10,6 @@ import {
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { type ApiReply, isCanceled } from '../../foundation/request'
-import { holdLogin } from '../../foundation/same-login'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 
@@ -55,14 +54,12 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
 
   const recordList = ref<DocTransRecord[]>([])
   const loads = useLatestOnly()
+  const progressQueries = useLatestOnly()
   let timer: ReturnType<typeof setInterval> | undefined
 
   /** Fails with the text that the user is to read. */
   function requireSuccess<Data>({ code, desc, data }: ApiReply<Data>) {
-    if (code === RECORD_GONE) {
-      void initRecords()
-      throw new Error(globalLocaleMsg('common.dataNotFound'))
-    }
+    if (code === RECORD_GONE) throw new Error(globalLocaleMsg('common.dataNotFound'))
     if (code !== SUCCESS) throw new Error(desc)
     return data
   }
@@ -97,10 +94,11 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
 
   async function updateProgress(recordIds: string[]) {
     if (recordIds.length === 0) return
-    const isSameLogin = holdLogin()
+    const turn = progressQueries.begin()
     try {
-      const states = requireSuccess(await docTransProgress({ recordIds })) ?? {}
-      if (!isSameLogin()) return
+      const reply = await docTransProgress({ recordIds })
+      if (!turn.isLatest) return
+      const states = requireSuccess(reply) ?? {}
       for (const record of recordList.value) {
         const { status, progress } = states[record.recordId] ?? {}
         if (status === undefined) continue
@@ -108,7 +106,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
         record.progress = Number.parseInt(progress ?? '', 10) || 0
       }
     } catch (error) {
-      showFailure(error)
+      if (turn.isLatest) showFailure(error)
     }
   }
 
@@ -128,6 +126,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   /** Also ends a load whose end would begin to poll again. */
   function leave() {
     loads.cancel()
+    progressQueries.cancel()
     stopPolling()
   }
 
@@ -156,6 +155,8 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
           isTooOften ? globalLocaleMsg('docTranslate.frequentOperateWarn') : refused.failedReason,
         )
       }
+      // A reply on its way tells of the attempt before.
+      progressQueries.cancel()
       const record = recordList.value.find(one => one.recordId === recordId)
       if (record) Object.assign(record, { transStatus: 'running', progress: 0 })
     } catch (error) {
@@ -167,15 +168,17 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
     try {
       requireSuccess(await deleteRecordApi('web', { recordIds: [recordId], platform: ['Web'] }))
       toast.success(globalLocaleMsg('docTranslate.deleteSuccess'))
-      void initRecords()
     } catch (error) {
       showFailure(error)
     }
+    // Also after a failure: the service may have deleted it all the same.
+    void initRecords()
   }
 
   async function getRecordDetail(recordId: string) {
     try {
       const reply = await fetchRecordDetail<DocTransRecordDetail>('web', 'doc', { recordId })
+      if (reply.code === RECORD_GONE) void initRecords()
       return requireSuccess(reply)
     } catch (error) {
       showFailure(error)
@@ -183,14 +186,12 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
     }
   }
 
-  watch(
-    () => user.isLoggedIn,
-    isLoggedIn => {
-      if (isLoggedIn) return void initRecords()
-      leave()
-      recordList.value = []
-    },
-  )
+  // Whoever has two accounts chooses one after the sign-in; each has records of its own.
+  watch([() => user.isLoggedIn, () => user.accountType], ([isLoggedIn]) => {
+    if (isLoggedIn) return void initRecords()
+    leave()
+    recordList.value = []
+  })
   onScopeDispose(leave)
 
   return {
