@@ -97,15 +97,19 @@ describe('the text', () => {
     await translation(popup).getByText('Hello').waitFor()
     await finish(popup)
 
+    // The page still waits for more to be typed, however long the popup takes on a busy machine.
+    await main.clock.install()
+    await main.clock.pauseAt(Date.now() + 1000)
     await input(main).evaluate((area: HTMLTextAreaElement) => {
       area.value = '再见'
       area.dispatchEvent(new InputEvent('input'))
     })
     await input(popup).fill('谢谢')
+    await waitFor(async () => expect(await input(main).inputValue()).toBe('谢谢'))
+    await main.clock.resume()
     await translation(popup).getByText(/thank/i).waitFor()
     await finish(popup)
     await waitFor(async () => expect((await recordsOf(main)).current).toBe('谢谢'))
-    expect(await input(main).inputValue()).toBe('谢谢')
     expect(await translation(main).textContent()).toMatch(/thank/i)
     expect(requests()).toEqual(['今天天气很好。我们去公园散步。晚上一起吃面条。', '你好', '谢谢'])
     expect((await recordsOf(main)).texts).toEqual(['谢谢'])
@@ -114,7 +118,7 @@ describe('the text', () => {
   it('is left alone by the words that still arrive for the popup once the user goes on in the page', async () => {
     await start()
     await openPopup()
-    app.service.platform.reply('textTrans', { frameDelay: 500 })
+    app.service.platform.reply('textTrans', { frameDelay: 2500 })
     await input(popup).fill('今天天气很好。我们去公园散步。晚上一起吃面条。')
     await translation(popup).getByText(/\w/).waitFor()
     await popup.getByRole('button', { name: 'Close' }).click()
@@ -203,7 +207,10 @@ describe.each(['win32', 'darwin'] as const)('the window on %s', system => {
       desktopBridge.textTranslate.show()
       desktopBridge.textTranslate.show()
     })
-    await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ minimized: true }))
+    await waitFor(async () => {
+      expect(await stateOf('main.html')).toMatchObject({ minimized: true })
+      expect(await stateOf('text-translate-window')).toMatchObject({ focused: true })
+    })
     await main.evaluate(() => desktopBridge.app.focusMainWindow())
     await waitFor(async () =>
       expect(await stateOf('text-translate-window')).toMatchObject({ visible: false }),
