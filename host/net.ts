@@ -1,80 +1,54 @@
-import type { ClientRequest, ClientRequestConstructorOptions, IncomingMessage } from 'electron'
+import type { IncomingMessage } from 'node:http'
+import { request } from 'node:https'
+import type { ClientRequest, ClientRequestConstructorOptions } from 'electron'
 import { emitterOf, offered } from './not-offered'
 
 /** A request of the shell; redirects are told, never followed. */
 class HostClientRequest extends emitterOf('ClientRequest') {
-  readonly #abort = new AbortController()
-  readonly #url: string
-  readonly #headers = new Headers()
-  readonly #method: string
+  readonly #request
+  #isAborted = false
 
   constructor({ url, method = 'GET', redirect }: ClientRequestConstructorOptions) {
     super()
     if (!url || redirect !== 'manual') {
       throw new Error('not offered by the host layer: net.request without url and manual redirect')
     }
-    this.#url = url
-    this.#method = method
+    this.#request = request(url, { method })
+    this.#request.on('response', response => this.#receive(response, url))
+    this.#request.on('error', error => {
+      if (!this.#isAborted) this.emit('error', error)
+    })
   }
 
   setHeader(name: string, value: string) {
-    this.#headers.set(name, value)
+    this.#request.setHeader(name, value)
   }
 
   end() {
-    this.#run().catch(error => {
-      if (!this.#abort.signal.aborted) this.emit('error', error.cause ?? error)
-    })
+    this.#request.end()
     return this as never
   }
 
   abort() {
-    this.#abort.abort()
+    if (this.#isAborted) return
+    this.#isAborted = true
+    this.#request.destroy()
     this.emit('abort')
   }
 
-  async #run() {
-    const response = await fetch(this.#url, {
-      method: this.#method,
-      headers: this.#headers,
-      redirect: 'manual',
-      signal: this.#abort.signal,
-    })
-    const headers = Object.fromEntries([...response.headers].map(([name, text]) => [name, [text]]))
-    const location = response.headers.get('location')
-    if (response.status >= 300 && response.status < 400 && location) {
-      this.emit('redirect', response.status, 'GET', new URL(location, this.#url).href, headers)
-      throw new Error('Redirect was cancelled')
+  #receive(response: IncomingMessage, url: string) {
+    const { statusCode = 0, headers } = response
+    if (statusCode < 300 || statusCode >= 400 || !headers.location) {
+      this.emit('response', response)
+      return
     }
-    const message = new HostIncomingMessage(response.status, response.statusText, headers)
-    this.emit('response', message)
-    await message.read(response)
-  }
-}
-
-class HostIncomingMessage extends emitterOf('IncomingMessage') {
-  constructor(
-    readonly statusCode: number,
-    readonly statusMessage: string,
-    readonly headers: Record<string, string[]>,
-  ) {
-    super()
-  }
-
-  async read(response: Response) {
-    try {
-      for await (const chunk of response.body ?? []) this.emit('data', Buffer.from(chunk))
-      this.emit('end')
-    } catch (error) {
-      this.emit('error', error)
-    }
+    this.emit('redirect', statusCode, 'GET', new URL(headers.location, url).href, headers)
+    this.#request.destroy(new Error('Redirect was cancelled'))
   }
 }
 
 type Offered = Exclude<keyof HostClientRequest & keyof ClientRequest, keyof NodeJS.EventEmitter>
 true satisfies HostClientRequest extends Pick<ClientRequest, Offered> ? true : never
-type Read = 'statusCode' | 'statusMessage'
-true satisfies HostIncomingMessage extends Pick<IncomingMessage, Read> ? true : never
 
 /** The browser's network as the shell uses it. */
 export const net = offered('net', {

@@ -8,6 +8,8 @@ import { type Service, startService } from '../../../service/server'
 import { mapNetworkError } from './failures'
 import { downloadFile, limits } from './transfer'
 
+vi.mock('electron', () => import('../../../host/net'))
+
 const folder = mkdtempSync(join(tmpdir(), 'transfer-test-'))
 const path = join(folder, 'setup.exe')
 let service: Service
@@ -60,8 +62,12 @@ it.each([
   expect(error).toEqual({ code, message: expect.stringMatching(message) })
 })
 
-it('gives up when the connection lives but brings nothing more', async () => {
-  Object.assign(limits, { silence: 60_000, noData: 200, noDataCheck: 50 })
-  const error = await download(`${file}?stall=100000`).catch(mapNetworkError)
-  expect(error).toMatchObject({ code: 'TIMEOUT' })
-})
+it.each([
+  ['net::ERR_NAME_NOT_RESOLVED', 'NETWORK_ERROR'],
+  ['net::ERR_CONNECTION_TIMED_OUT', 'TIMEOUT'],
+  ['net::ERR_CONTENT_LENGTH_MISMATCH', 'CONNECTION_RESET'],
+  ['net::ERR_CONNECTION_REFUSED', 'CONNECTION_REFUSED'],
+  ['net::ERR_CERT_DATE_INVALID', 'DOWNLOAD_ERROR'],
+])('tells of %s as %s', (message, code) =>
+  expect(mapNetworkError(new Error(message)).code).toBe(code),
+)

@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises'
-import type { IncomingMessage } from 'node:http'
-import { get } from 'node:https'
+import type { Readable } from 'node:stream'
+import { type IncomingMessage, net } from 'electron'
 import type { DownloadProgress } from '../bridge/contract'
 import { requireAllowedHost } from './address'
 import { timedOut } from './failures'
@@ -9,11 +9,8 @@ const MOST_REDIRECTS = 5
 const PROGRESS_INTERVAL = 500
 
 export const limits = {
-  /** Silence on the connection. */
+  /** How long nothing may arrive. */
   silence: 30_000,
-  /** A connection that is alive but brings no more of the file. */
-  noData: 60_000,
-  noDataCheck: 10_000,
 }
 
 export interface Transfer {
@@ -22,63 +19,92 @@ export interface Transfer {
   onProgress(progress: DownloadProgress): void
 }
 
+interface Answer {
+  status: number
+  /** Where the file has moved to. */
+  location?: string
+  response?: IncomingMessage
+}
+
 /** Streams the file at the address to the path and tells its size. A failure leaves a part of the file. */
-export async function downloadFile(url: URL, path: string, transfer: Transfer) {
-  const { controller } = transfer
+export async function downloadFile(url: URL, path: string, { controller, onProgress }: Transfer) {
+  const silence = setTimeout(() => controller.abort(timedOut()), limits.silence)
   try {
-    return await writeFile(await followRedirects(url, transfer), path, transfer)
+    const response = await followRedirects(url, controller.signal)
+    silence.refresh()
+    const report = progressReporter(lengthOf(response), onProgress)
+    const transferred = await writeFile(response, path, size => {
+      silence.refresh()
+      report(size)
+    })
+    controller.signal.throwIfAborted()
+    return transferred
   } catch (error) {
     // Keeps an earlier reason; otherwise nothing of the connection may outlive the failure.
     controller.abort(error)
     throw controller.signal.reason
+  } finally {
+    clearTimeout(silence)
   }
 }
 
-async function followRedirects(url: URL, transfer: Transfer) {
+async function followRedirects(url: URL, signal: AbortSignal) {
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     requireAllowedHost(url)
-    const response = await send(url, transfer)
-    const { statusCode = 0, headers } = response
-    if (statusCode === 200) return response
-    response.destroy()
-    const isRedirect = statusCode === 301 || statusCode === 302
-    if (!isRedirect || !headers.location) throw new Error(`HTTP ${statusCode}`)
-    url = new URL(headers.location, url)
+    if (url.protocol !== 'https:') throw new Error(`Protocol "${url.protocol}" not supported`)
+    const { status, location, response } = await send(url, signal)
+    if (status === 200 && response) return response
+    const isRedirect = status === 301 || status === 302
+    if (!isRedirect || !location) throw new Error(`HTTP ${status}`)
+    url = new URL(location)
   }
   throw new Error('Too many redirects')
 }
 
-function send(url: URL, { controller }: Transfer) {
-  return new Promise<IncomingMessage>((resolve, reject) => {
-    const request = get(url, { signal: controller.signal, timeout: limits.silence }, resolve)
-    request.on('timeout', () => controller.abort(timedOut()))
+/** Through the browser's own network, which knows the system's proxy and its certificates. */
+function send(url: URL, signal: AbortSignal) {
+  signal.throwIfAborted()
+  return new Promise<Answer>((resolve, reject) => {
+    const request = net.request({ url: url.href, redirect: 'manual', cache: 'no-store' })
+    // The announced length is to be that of the file.
+    request.setHeader('Accept-Encoding', 'identity')
+    // The request ends here: the next address gets its own.
+    request.on('redirect', (status, _, location) => resolve({ status, location }))
+    request.on('response', response => {
+      // Whoever reads the response hears of its failure, also when that comes first.
+      response.on('error', () => {})
+      resolve({ status: response.statusCode, response })
+    })
     request.on('error', reject)
+    signal.addEventListener('abort', () => {
+      request.abort()
+      reject(signal.reason)
+    })
+    request.end()
   })
 }
 
-async function writeFile(response: IncomingMessage, path: string, transfer: Transfer) {
-  const total = Number.parseInt(response.headers['content-length'] ?? '', 10) || 0
-  const { controller, onProgress } = transfer
-  const file = await open(path, 'w')
-  const report = progressReporter(total, onProgress)
-  let transferred = 0
-  let lastDataTime = Date.now()
-  const watchdog = setInterval(() => {
-    if (Date.now() - lastDataTime > limits.noData) controller.abort(timedOut())
-  }, limits.noDataCheck)
+const lengthOf = ({ headers }: IncomingMessage) =>
+  Number.parseInt(`${headers['content-length']}`, 10) || 0
 
+async function writeFile(
+  response: IncomingMessage,
+  path: string,
+  onData: (transferred: number) => void,
+) {
+  const file = await open(path, 'w')
+  let transferred = 0
   try {
-    for await (const chunk of response) {
+    // Electron's type leaves out that it is a stream.
+    for await (const chunk of response as unknown as Readable) {
       await file.writeFile(chunk)
       transferred += chunk.length
-      lastDataTime = Date.now()
-      report(transferred)
+      onData(transferred)
     }
   } finally {
-    clearInterval(watchdog)
     await file.close()
   }
-  controller.signal.throwIfAborted()
+  const total = lengthOf(response)
   if (total && transferred !== total) {
     throw new Error(`The file ended after ${transferred} of ${total} bytes`)
   }
