@@ -59,6 +59,7 @@ function placeBeside(ball: Point, size: Size) {
 }
 
 export function showPanel(panel: Panel) {
+  if (!ballPosition()) return console.log('[floating-ball] showPanel aborted: ballWin destroyed')
   preparePanel(panel)
   updatePanel(panel)
   isOpen = true

@@ -8,7 +8,7 @@ import {
   Tray,
 } from 'electron'
 import { toAppLanguage } from '@/common/app-language'
-import { type QuickChoice, type QuickEntry, quickEntries } from '@/common/quick-menu'
+import { type QuickAccessText, type QuickEntry, quickEntries } from '@/common/quick-menu'
 import type { AppLanguage, SimultaneousStatus } from '../bridge/contract'
 import { requestAppQuit } from '../close-protocol'
 import { showTextTranslateWindow } from '../text-translate-window'
@@ -18,6 +18,15 @@ import { invokeAction } from './actions'
 import { labels } from './labels'
 import { loadMenuIcon, loadTrayIcon } from './menu-icons'
 import { savedShortcuts } from './shortcuts'
+
+/** What the log says of an action, and of its failure. */
+const reports: Partial<Record<QuickAccessText, [step: string, failure: string]>> = {
+  screenshotTranslate: ['Trigger screenshot translation', 'trigger screenshot'],
+  quickSimultaneous: ['Trigger quick simultaneous', 'trigger simultaneous'],
+  pauseSimultaneous: ['Pause simultaneous', 'pause simultaneous'],
+  resumeSimultaneous: ['Resume simultaneous', 'resume simultaneous'],
+  stopSimultaneous: ['Stop simultaneous', 'stop simultaneous'],
+}
 
 let icon: Tray | undefined
 let appearance: number | undefined
@@ -36,6 +45,7 @@ export const tray: QuickAccess = {
     appearance = systemPreferences.subscribeNotification(
       'AppleInterfaceThemeChangedNotification',
       () => {
+        console.log('[tray] macOS appearance changed, rebuilding menu')
         systemIsDark = readSystemIsDark()
         rebuildMenu()
       },
@@ -47,8 +57,10 @@ export const tray: QuickAccess = {
     showLanguage()
   },
   setSimultaneousStatus(value) {
+    console.log('[tray] setSimultaneousStatus called with status:', value)
     simultaneousStatus = value
     rebuildMenu()
+    console.log('[tray] Menu rebuilt with status:', value)
   },
   setEnterpriseAccount(value) {
     if (value === isEnterpriseAccount) return
@@ -81,14 +93,16 @@ function rebuildMenu() {
 }
 
 function menuItems(): MenuItemConstructorOptions[] {
+  console.log('[tray] buildMenu called, simultaneousStatus =', simultaneousStatus)
   const texts = labels[language]
   const shortcuts = savedShortcuts()
+  console.log('[tray] Loaded shortcuts:', shortcuts)
   const [first, second] = quickEntries({ shortcuts, simultaneousStatus, isEnterpriseAccount })
-  const item = ({ text, icon, accelerator, choice }: QuickEntry) => ({
-    label: texts[text],
-    icon: loadMenuIcon(icon, systemIsDark),
-    accelerator: accelerator || undefined,
-    click: () => choose(choice),
+  const item = (entry: QuickEntry) => ({
+    label: texts[entry.text],
+    icon: loadMenuIcon(entry.icon, systemIsDark),
+    accelerator: entry.accelerator || undefined,
+    click: () => choose(entry),
   })
   return [
     ...first.map(item),
@@ -98,21 +112,33 @@ function menuItems(): MenuItemConstructorOptions[] {
     {
       label: texts.openApp,
       accelerator: shortcuts.openClient || undefined,
-      click: () => bringForward(mainWindow()),
+      click: showMainWindow,
     },
     { label: texts.quitApp, accelerator: 'CommandOrControl+Q', click: requestAppQuit },
   ]
 }
 
-function choose(choice: QuickChoice) {
-  if (choice === 'translateText') showTextTranslateWindow()
-  else if ('action' in choice) invokeAction(choice.action)
-  else navigate(choice.path)
+function choose({ text, choice }: QuickEntry) {
+  if (choice === 'translateText') return showTextTranslateWindow()
+  if ('path' in choice) return navigate(choice.path)
+  const [step, failure] = reports[text] ?? []
+  console.log(`[tray] ${step}`)
+  try {
+    invokeAction(choice.action)
+  } catch (error) {
+    console.error(`[tray] Failed to ${failure}:`, error)
+  }
 }
 
 function navigate(path: string) {
+  console.log('[tray] Navigate to:', path)
   const window = mainWindow()
   window?.show()
   window?.focus()
   sendTo(window, 'tray.onNavigateTo', path)
+}
+
+function showMainWindow() {
+  console.log('[tray] Show main window')
+  bringForward(mainWindow())
 }
