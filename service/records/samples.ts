@@ -141,7 +141,7 @@ export function sampleRecords(owner: string, address: PhotoAddress, now = Date.n
         createTime,
         updateTime: createTime,
         ...(isFavourite && { favorId: `${recordId}-favourite`, favorTime: createTime }),
-        content: content(number),
+        content: content(number + 5 * kind),
       }
     }),
   )

@@ -10,11 +10,20 @@ export interface Figure {
     end?: () => Promise<unknown>
   }>
   rounds: number
+  /** Of the measurements; milliseconds unless the figure says otherwise. */
+  unit?: string
   /** What stands for all rounds of a side; `typical` unless the figure says otherwise. */
   summary?: (times: number[]) => number
 }
 
-export async function measure({ name, aim, prepare, rounds, summary = typical }: Figure) {
+export async function measure({
+  name,
+  aim,
+  prepare,
+  rounds,
+  unit = 'ms',
+  summary = typical,
+}: Figure) {
   const { ours, bare, end } = await prepare()
   const times = { ours: [] as number[], bare: [] as number[] }
   for (let round = 0; round < rounds; round++) {
@@ -25,7 +34,7 @@ export async function measure({ name, aim, prepare, rounds, summary = typical }:
   const [ourTime, bareTime] = [summary(times.ours), summary(times.bare)]
   const ratio = ourTime / bareTime
   const limit = typeof aim === 'number' ? `at most ${aim}` : aim
-  const sides = `${ourTime.toFixed(1)} ms against ${bareTime.toFixed(1)} ms`
+  const sides = `${ourTime.toFixed(1)} ${unit} against ${bareTime.toFixed(1)} ${unit}`
   console.log(`${name}: ${ratio.toFixed(2)} (aim: ${limit}; ${sides})`)
 }
 

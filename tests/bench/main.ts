@@ -2,6 +2,7 @@ import { caption, longMeeting } from './captions'
 import { explanation } from './explanation'
 import { measure } from './figure'
 import { history } from './history'
+import { libraryFrames, libraryMemory } from './library'
 import { popupOpening } from './popup'
 import { screenshot } from './screenshot'
 import { bridge, start } from './shell'
@@ -12,6 +13,8 @@ const figures = [
   bridge,
   firstWord,
   history,
+  libraryFrames,
+  libraryMemory,
   explanation,
   caption,
   longMeeting,

@@ -1,9 +1,3 @@
-export interface Place {
-  left: number
-  top: number
-  height: number
-}
-
 /** Widths of the list from which on its content may grow, and how far. */
 const caps = [
   { above: 1552, width: 1552 },
@@ -20,16 +14,13 @@ export function columnCount(listWidth: number, columnWidth: number, gap: number)
 }
 
 /** Card after card into the next column, below the last one there: rows keep the reading order. */
-export function placeCards(
-  heights: readonly number[],
-  { columns, columnWidth, gap }: { columns: number; columnWidth: number; gap: number },
-) {
+export function placeCards(heights: readonly number[], columns: number, gap: number) {
   const bottoms = new Array<number>(columns).fill(0)
-  const places = heights.map((height, index): Place => {
+  const tops = heights.map((height, index) => {
     const column = index % columns
     const top = bottoms[column] ?? 0
     bottoms[column] = top + height + gap
-    return { left: column * (columnWidth + gap), top, height }
+    return top
   })
-  return { places, height: Math.max(...bottoms) }
+  return { tops, height: Math.max(...bottoms) }
 }

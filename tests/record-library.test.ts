@@ -1,0 +1,271 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { type App, launch } from './app'
+import { signIn } from './page-stores'
+
+const LIMIT = 15_000
+const API = '/business/v1'
+
+let app: App
+let page: Page
+let userid: string
+let number = 40
+
+beforeAll(async () => {
+  app = await launch()
+  page = await app.window('main')
+})
+afterAll(() => app.close())
+
+beforeEach(async () => {
+  app.service.reset()
+  const loaded = page.waitForEvent('load')
+  await page.evaluate(() => {
+    localStorage.clear()
+    location.hash = '/text-translate'
+    location.reload()
+  })
+  await loaded
+  const phone = `138000001${number++}`
+  await signIn(app, page, phone)
+  userid = app.service.accounts.signIn(phone).userid
+})
+
+const waitFor = <T>(check: () => T | Promise<T>) =>
+  vi.waitFor(check, { timeout: LIMIT, interval: 50 })
+const card = (text: string) => page.locator('.card', { has: page.getByText(text, { exact: true }) })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const message = (text: string) => page.getByText(text).first().waitFor({ timeout: LIMIT })
+
+/** Records named "1", "2" and so on, the first one on top. */
+function addRecords(count: number, more: object = {}, scene = 'text') {
+  const ids: string[] = []
+  for (let place = count; place > 0; place--) {
+    const content = { srcLang: 'en-US', targetLang: 'cmn-Hans-CN', srcText: `${place}`, ...more }
+    ids.unshift(app.service.records.add(userid, content, scene))
+  }
+  return ids
+}
+
+async function open(query = '') {
+  await page.evaluate(query => location.assign(`#/data-center${query}`), query)
+  await page.locator('.data-center-page').waitFor({ timeout: LIMIT })
+  await page.locator('.skeleton').waitFor({ state: 'detached', timeout: LIMIT })
+}
+
+/** Leaves the library and comes back. */
+async function reopen(query?: string) {
+  await page.evaluate(() => location.assign('#/text-translate'))
+  await page.locator('.data-center-page').waitFor({ state: 'detached' })
+  await open(query)
+}
+
+const query = () =>
+  page.evaluate(() => Object.fromEntries(new URLSearchParams(location.hash.split('?')[1])))
+const asked = (name: string) =>
+  app.service.requests(`${API}/${name}`).map(({ data }) => data as Record<string, unknown>)
+
+/** The texts of the cards that are drawn now, row by row. */
+const shown = () =>
+  page
+    .locator('.waterfall .cell')
+    .evaluateAll(cells =>
+      cells
+        .map(cell => ({ top: cell.getBoundingClientRect().top, text: cell.querySelector('.line') }))
+        .map(({ text }) => text?.textContent ?? ''),
+    )
+
+describe('the list', () => {
+  it('loads each record once while it is scrolled, and then says that it ends', async () => {
+    addRecords(130)
+    await open()
+    const seen = new Set<string>()
+    await page.mouse.move(600, 400)
+    await waitFor(async () => {
+      for (const text of await shown()) seen.add(text)
+      await page.mouse.wheel(0, 1500)
+      expect(await page.getByText('End of Page').isVisible()).toBe(true)
+    })
+    for (const text of await shown()) seen.add(text)
+    expect(seen.size).toBe(130)
+    const before = asked('webRecordList')
+    const cursors = before.map(({ recordId }) => recordId)
+    expect(new Set(cursors).size).toBe(cursors.length)
+    await page.mouse.wheel(0, -500)
+    await page.mouse.wheel(0, 1500)
+    await page.waitForTimeout(400)
+    expect(asked('webRecordList')).toHaveLength(before.length)
+  })
+
+  it('fills a very tall window, and fills up again without gaps or doubles when records go', async () => {
+    addRecords(130)
+    await page.setViewportSize({ width: 1000, height: 9000 })
+    try {
+      await open()
+      await waitFor(async () => expect(await shown()).toHaveLength(130))
+      for (const text of ['1', '2', '60', '130']) {
+        await card(text).hover()
+        await card(text).getByRole('checkbox').check()
+      }
+      await button('Delete').click()
+      await button('Confirm Deletion').click()
+      await message('Deletion Successful')
+      await waitFor(async () => {
+        const texts = await shown()
+        expect(texts).toHaveLength(126)
+        expect(new Set(texts).size).toBe(126)
+      })
+      await page.locator('.edit-footer').waitFor({ state: 'detached' })
+    } finally {
+      await page.setViewportSize({ width: 1000, height: 640 })
+    }
+  })
+
+  it('never shows a slow old search under a new filter, and keeps the address in step', async () => {
+    addRecords(3)
+    addRecords(1, { title: 'A talk', simulDesc: 'About rivers' }, 'simul')
+    await open()
+    app.service.next(`${API}/webDocRecordList`, { late: 1500 })
+    await page.locator('.types').getByText('Document').click()
+    await waitFor(() => expect(asked('webDocRecordList')).toHaveLength(1))
+    await button('Immersive Translation').click()
+    await card('A talk').waitFor()
+    await page.waitForTimeout(1700)
+    expect(await page.locator('.card').count()).toBe(1)
+    expect(await query()).toMatchObject({ platform: 'web', type: 'simul', timeFilter: 'all' })
+
+    // A text that was not searched for with Enter goes when another filter changes.
+    const box = page.getByPlaceholder('Enter Search Content')
+    await box.fill('river')
+    await box.press('Enter')
+    await waitFor(async () => expect(await query()).toMatchObject({ searchKey: 'river' }))
+    expect(asked('webSimulRecordList').at(-1)).toMatchObject({ searchKey: 'river' })
+    await box.fill('rivers and lakes')
+    await page.getByRole('combobox').first().click()
+    await page.getByRole('option', { name: 'Last Week' }).click()
+    await waitFor(() =>
+      expect(asked('webSimulRecordList').at(-1)).toMatchObject({
+        searchKey: '',
+        createTimeStart: expect.stringMatching(/^\d{13}$/),
+      }),
+    )
+    expect(await box.inputValue()).toBe('')
+  })
+
+  it('searches as soon as the first device is known, with the tabs of its model', async () => {
+    const devices = [
+      { productName: 'Vessla A5', deviceId: 'five-1' },
+      { productName: 'A kettle', deviceId: 'kettle-1' },
+      { productName: 'Vessla A2', deviceId: 'two-1' },
+    ]
+    app.service.records.bindDevices(userid, devices)
+    addRecords(2, { deviceId: 'five-1' }, 'fyj_voice')
+    addRecords(1, { deviceId: 'two-1' }, 'fyj_voice')
+    app.service.next(`${API}/user/queryTransDeviceList`, { late: 1000 })
+    await open('?platform=app&type=audio')
+    await page.getByRole('tab', { name: 'Hardware' }).click()
+    await waitFor(async () => expect(await page.locator('.card').count()).toBe(2))
+    expect(await query()).toMatchObject({ type: 'fyj_voice', activeDevice: 'Vessla A4 five-1' })
+    expect(asked('webFyjVoiceRecordList').at(-1)).toMatchObject({ deviceId: 'five-1' })
+    await button('Group').waitFor()
+    await page.getByRole('combobox').first().click()
+    expect(await page.getByRole('option').count()).toBe(2)
+    await page.getByRole('option', { name: 'two-1' }).click()
+    await waitFor(async () => expect(await page.locator('.card').count()).toBe(1))
+    expect(await button('Group').count()).toBe(0)
+  })
+})
+
+describe('a bookmark', () => {
+  const star = (text: string, name: string) => card(text).getByRole('button', { name, exact: true })
+
+  it('survives a reload, and so does a deletion', async () => {
+    addRecords(3)
+    await open()
+    await star('2', 'Bookmark').click()
+    await message('Bookmarked')
+    await card('3').getByRole('button', { name: 'More' }).click()
+    await page.getByRole('menuitem', { name: 'Delete' }).click()
+    await button('Confirm Deletion').click()
+    await message('Deletion Successful')
+    await reopen()
+    await star('2', 'Unbookmark').waitFor()
+    expect(await shown()).toEqual(['1', '2'])
+    await reopen('?listType=collect')
+    expect(await shown()).toEqual(['2'])
+    await star('2', 'Unbookmark').click()
+    await page.getByRole('dialog').getByRole('button', { name: 'Unbookmark' }).click()
+    await page.getByText('No Records').waitFor()
+  })
+
+  it.each([
+    ['refused', { code: '500000' }],
+    ['lost', { drop: 'before' }],
+  ] as const)('that is %s shows its old state again', async (_, steer) => {
+    addRecords(2)
+    await open()
+    app.service.next(`${API}/createFavorRecord`, { ...steer, delay: 600 })
+    await star('1', 'Bookmark').click()
+    await star('1', 'Unbookmark').waitFor()
+    // Dropped, since the first one is still running.
+    await star('2', 'Bookmark').click()
+    await message('Network error')
+    await star('1', 'Bookmark').waitFor()
+    await star('2', 'Bookmark').waitFor()
+    expect(asked('createFavorRecord')).toHaveLength(1)
+  })
+})
+
+describe('an interpretation', () => {
+  const files = () => {
+    try {
+      return readdirSync(app.downloads).filter(name => !/\.(part|crdownload|tmp)$/.test(name))
+    } catch {
+      return []
+    }
+  }
+
+  it('is saved under its title, byte for byte, whatever the title holds', async () => {
+    addRecords(1, { title: 'Prices: spring/summer?', type: 3 }, 'simul')
+    await open('?type=ai-simul')
+    const host = app.service.requests().at(-1)?.headers.host
+    const downloadLink = `https://${host}/files/bytes/70000/source`
+    app.service.next(`${API}/exportSimulRecordText`, { code: '000000', data: { downloadLink } })
+    await card('Prices: spring/summer?').getByRole('button', { name: 'More' }).click()
+    await page.getByText('Export Simul').hover()
+    await page.getByRole('menuitem', { name: 'Export Original Audio' }).last().click()
+    const name = await waitFor(() => {
+      const [name] = files()
+      expect(name).toMatch(/^Prices.*spring.*summer.*\.mp3$/)
+      return name ?? ''
+    })
+    const expected = Buffer.from(Array.from({ length: 70_000 }, (_, place) => place % 251))
+    await waitFor(() => expect(readFileSync(join(app.downloads, name)).equals(expected)).toBe(true))
+    expect(asked('exportSimulRecordText')).toMatchObject([{ type: 'export_source_audio_type' }])
+  })
+})
+
+describe('a document', () => {
+  it('follows its translation; one that can not be begun again so soon says so', async () => {
+    const file = { title: 'Plan.pdf', fileType: 'pdf', srcLang: 'en', targetLang: 'zh' }
+    const [recordId = ''] = addRecords(1, { ...file, transStatus: 'pending' }, 'doc')
+    const state = (status: string, progress: string) => ({
+      code: '000000',
+      data: { [recordId]: { status, progress } },
+    })
+    app.service.next(`${API}/doc/batchStatus`, state('running', '50'))
+    app.service.next(`${API}/doc/batchStatus`, state('abnormal', '50'), Infinity)
+    await open('?type=doc')
+    await page.getByText('Translating').waitFor()
+    await waitFor(async () =>
+      expect((await page.locator('.mask').boundingBox())?.height).toBeCloseTo(26),
+    )
+    await page.getByText('Translation failed').waitFor({ timeout: LIMIT })
+    const refused = [{ recordId, failedCode: '100004', failedReason: '' }]
+    app.service.next(`${API}/doc/submit`, { code: '000000', data: refused })
+    await button('Retry').click()
+    await message('Too many attempts. Try again later')
+  })
+})
