@@ -14,7 +14,7 @@ import type { Session } from './cdp'
 import { createCodec } from './codec'
 import { HostEvent } from './event'
 import { ipcMain } from './ipc'
-import { emitterOf } from './not-offered'
+import { emitterOf, offered } from './not-offered'
 import { pageCode } from './page-code'
 import { grantPermissions } from './permissions'
 import { browser, runningBrowser } from './runtime'
@@ -361,7 +361,14 @@ export class HostWebContents extends emitterOf('webContents') {
     this.#session?.post('Page.reload')
   }
 
-  async executeJavaScript(code: string): Promise<unknown> {
+  /** Unlike that of the contents themselves, its `executeJavaScript` doesn't wait for the end of the loading. */
+  get mainFrame() {
+    return offered('webContents.mainFrame', {
+      executeJavaScript: (code: string) => this.#evaluate(code),
+    })
+  }
+
+  async #evaluate(code: string): Promise<unknown> {
     await this.#opened
     if (!this.#session) throw new Error('Script failed to execute: the page has gone')
     const { result, exceptionDetails } = await this.#session.send('Runtime.evaluate', {

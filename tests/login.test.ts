@@ -257,6 +257,15 @@ describe('a login that takes the service long to check', () => {
     expect(await dialog().count()).toBe(0)
   })
 
+  it('is not waited for too long, and still goes on', async () => {
+    await restart(6000)
+    await button('Termbase').click()
+    await page.clock.fastForward(5000)
+    await dialog().waitFor()
+    await dialog().waitFor({ state: 'hidden' })
+    await expect.poll(path).toBe('/terminology-database')
+  })
+
   it('closes the login dialog without a question', async () => {
     await restart(8000)
     await button('Log in/Register').click()

@@ -181,6 +181,18 @@ it('starts, pauses and ends an interpretation from the panel and by shortcuts', 
   await expectStatus('idle')
 })
 
+it('carries out what was asked for before the page was there', async () => {
+  app = await launch({ system: 'darwin' })
+  const main = await openMain()
+  await main.evaluate(() => location.assign('gallery.html'))
+  await main.waitForURL('**/gallery.html')
+  await app.shell.chooseInTray('Document Translation')
+  await app.shell.chooseInTray('Immersive Translation')
+  await main.evaluate(() => location.assign('main.html'))
+  await main.getByRole('dialog').waitFor()
+  await waitFor(() => expect(path(main)).toBe('/doc-translate'))
+})
+
 it('offers the same in the menu bar of macOS', async () => {
   app = await launch({ system: 'darwin' })
   const main = await openMain()

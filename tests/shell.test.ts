@@ -120,8 +120,10 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
   })
 })
 
-it('closes a page that no longer answers', async () => {
+it('closes a page that hangs, also when it has put the question before', async () => {
   const page = await startWithLiveTask('win32')
+  await app.shell.close('gallery')
+  await waitFor(async () => expect(await requests(page)).toEqual(['window']))
   await page.evaluate(() => {
     setTimeout(() => {
       while (seen);

@@ -13,6 +13,7 @@ import { bringForward, mainWindow, sendTo } from './windows'
 const PAGE_START_LIMIT = 5000
 /** How long a page may take to give any sign of life; its user may take as long as they like. */
 const LIFE_SIGN_LIMIT = 10_000
+const BEAT = 500
 
 type PageState = 'starting' | 'listening' | 'crashed'
 
@@ -79,13 +80,14 @@ export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
     if (isQuitAllowed) return onClose()
     event.preventDefault()
     if (isCloseAllowed || page === 'crashed') return hide(window)
-    if (!pending) request('window')
+    if (pending) checkAgain()
+    else request('window')
   })
   window.on('closed', cancel)
 }
 
 function request(intent: ActiveTaskCloseIntent) {
-  if (pending === 'app') return
+  if (pending === 'app') return checkAgain()
   pending = intent
   if (intent === 'app') bringForward(mainWindow())
   ask(intent)
@@ -108,17 +110,35 @@ function waitForPage() {
 function waitForLife() {
   const contents = mainWindow()?.webContents
   if (!contents) return
-  const limit = setTimeout(() => {
+  let silence = 0
+  let lastBeat = performance.now()
+  const beats = setInterval(() => {
+    const now = performance.now()
+    // On a computer that is overloaded, or has slept, a live page is as late as these beats are.
+    if (now - lastBeat < BEAT * 1.2) silence += BEAT
+    lastBeat = now
+    if (silence < LIFE_SIGN_LIMIT) return
+    clearInterval(beats)
     console.error('[main] The page hangs and is ended')
     contents.forcefullyCrashRenderer()
-  }, LIFE_SIGN_LIMIT)
-  patience = limit
-  const stopWaiting = () => clearTimeout(limit)
-  contents.executeJavaScript('0').then(stopWaiting, stopWaiting)
+  }, BEAT)
+  patience = beats
+  const stopWaiting = () => {
+    clearInterval(beats)
+    if (patience === beats) patience = undefined
+  }
+  // The frame answers also while something on its page is still loading.
+  contents.mainFrame.executeJavaScript('0').then(stopWaiting, stopWaiting)
+}
+
+/** The page has been asked already, but may have stopped answering since. */
+function checkAgain() {
+  if (page === 'listening' && !patience) waitForLife()
 }
 
 function cancel() {
   clearTimeout(patience)
+  patience = undefined
   pending = undefined
   isCloseAllowed = false
 }

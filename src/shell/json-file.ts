@@ -64,12 +64,17 @@ export class JsonFile<T> {
     const { text } = this.#pending
     if (text === undefined) return fs.rmSync(this.#path, { force: true })
     const temporary = `${this.#path}.last`
-    fs.writeFileSync(temporary, text)
-    for (const pause of PAUSES) {
-      if (tryRename(temporary, this.#path)) return
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pause)
+    try {
+      fs.writeFileSync(temporary, text)
+      for (const pause of PAUSES) {
+        if (tryRename(temporary, this.#path)) return
+        Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pause)
+      }
+      fs.renameSync(temporary, this.#path)
+    } catch (error) {
+      fs.rmSync(temporary, { force: true })
+      throw error
     }
-    fs.renameSync(temporary, this.#path)
   }
 
   get #path() {

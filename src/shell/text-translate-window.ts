@@ -3,11 +3,12 @@ import { BrowserWindow, type BrowserWindowConstructorOptions, type Point, screen
 import { serve } from './bridge/serve'
 import { isAppQuitAllowed } from './close-protocol'
 import { JsonFile } from './json-file'
+import { askMainPage, heardByMainPage } from './main-page'
 import { loadPage, pagePreferences } from './pages'
 import { toPoint } from './point'
 import { isMac, isWindows } from './system'
 import { relayTranslation } from './text-translate-relay'
-import { bringForward, mainWindow, minimize, sendTo } from './windows'
+import { bringForward, mainWindow, minimize } from './windows'
 
 /** Room for the shadow that the page draws around itself; macOS draws its own. */
 const SHADOW_BUFFER = isMac ? 0 : 40
@@ -44,6 +45,7 @@ let positionTimer: NodeJS.Timeout | undefined
 const popup = () => (translateWin?.isDestroyed() ? undefined : translateWin)
 
 export function serveTextTranslate() {
+  serve('auth', { onShowLoginDialog: heardByMainPage('auth.onShowLoginDialog') })
   serve('textTranslate', {
     show: showTextTranslateWindow,
     hide: hideTextTranslateWindow,
@@ -144,10 +146,9 @@ function updateWindowHeight(height: number) {
 
 /** The popup has no login dialog: the main window shows its own. */
 function triggerLogin() {
-  const main = mainWindow()
-  bringForward(main)
-  sendTo(main, 'tray.onNavigateTo', '/text-translate')
-  sendTo(main, 'auth.onShowLoginDialog')
+  bringForward(mainWindow())
+  askMainPage('tray.onNavigateTo', '/text-translate')
+  askMainPage('auth.onShowLoginDialog')
   hideTextTranslateWindow()
 }
 

@@ -7,7 +7,7 @@ import { isMac } from './system'
 type BridgeEvent = EventsOf<typeof contract>
 type EventName = BridgeEvent[0]
 type Payload<Name extends EventName> = Extract<BridgeEvent, [Name, unknown]>[1]
-type PayloadArgument<Name extends EventName> =
+export type PayloadArgument<Name extends EventName> =
   undefined extends Payload<Name> ? [payload?: Payload<Name>] : [payload: Payload<Name>]
 
 let main: BrowserWindow | undefined

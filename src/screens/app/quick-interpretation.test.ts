@@ -12,7 +12,7 @@ vi.mock('./features', () => ({
     requestAutoStart: () => steps.push('started'),
   }),
 }))
-vi.mock('./signed-in', () => ({ isSignedIn: async () => true }))
+vi.mock('../foundation/signed-in', () => ({ isSignedIn: async () => true }))
 vi.mock('./routes', () => ({
   router: { currentRoute: { value: { path: '/' } }, push: () => steps.push('opened') },
 }))

@@ -1,11 +1,11 @@
 import { useAuthDialog } from '../foundation/auth-dialog'
 import { desktopBridge } from '../foundation/bridge'
 import { useI18nMessageGlobal } from '../foundation/locales'
+import { isSignedIn } from '../foundation/signed-in'
 import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { useFeatures } from './features'
 import { router } from './routes'
-import { isSignedIn } from './signed-in'
 
 const PATH = '/simultaneous-interpretation'
 

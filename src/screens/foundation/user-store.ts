@@ -122,10 +122,10 @@ export const useUserStore = defineStore('userLogin', () => {
     return isLoggedIn.value && isEnterpriseKnown
   }
 
-  /** Waits while a stored login is being checked, however long the service takes. */
-  async function whenRestored() {
+  /** Waits while a stored login is being checked, however long the service takes if there is no limit. */
+  async function whenRestored(timeout?: number) {
     if (!isInitialized.value) await initState()
-    await until(isRestoring).toBe(false)
+    await until(isRestoring).toBe(false, { timeout })
   }
 
   /** Records the user of a session, unless the login changes meanwhile. */

@@ -65,6 +65,7 @@ it('answers requests with the value or with the error text alone', async () => {
     },
     resetConfig: () => ({ ok: true }),
     getRegistrationStatus: () => Promise.reject(new Error('no')),
+    onOpenSi() {},
   })
   await expect(bridge.shortcut.getConfig()).resolves.toEqual({ version: 1, shortcuts: {} })
   await expect(bridge.shortcut.saveConfig({ version: 1, shortcuts: {} })).rejects.toThrow(
@@ -88,6 +89,7 @@ it.each([
     saveConfig: note('saveConfig'),
     resetConfig: note('resetConfig'),
     getRegistrationStatus: note('getRegistrationStatus'),
+    onOpenSi: note('onOpenSi'),
   })
   serve('activeTask', {
     allowClose: note('allowClose'),

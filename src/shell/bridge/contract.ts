@@ -195,7 +195,7 @@ export const contract = {
     resetConfig: request<() => ShortcutSaveResult>({ from: 'main' }),
     getRegistrationStatus: request<() => ShortcutRegistrationStatus>(),
     onRegistrationResult: event<ShortcutRegistrationStatus>(),
-    onOpenSi: event(),
+    onOpenSi: feed({ from: 'main' }),
   },
 
   headset: {
@@ -319,12 +319,12 @@ export const contract = {
     translate: request<(options: ScreenshotTranslateRequest) => ScreenshotTranslateResult>(),
     cancelTranslate: send<[requestId: string]>(),
     onStarted: event<OverlayInitPayload>(),
-    onRequestStart: event<CaptureOptions | undefined>(),
+    onRequestStart: feed<CaptureOptions | undefined>({ from: 'main' }),
   },
 
   /** The tray menu on macOS, the floating ball on Windows. */
   tray: {
-    onNavigateTo: event<string>(),
+    onNavigateTo: feed<string>({ from: 'main' }),
     setSimultaneousStatus: send<[status: SimultaneousStatus]>({ from: 'main' }),
     setEnterpriseAccount: send<[isEnterprise: boolean]>({ from: 'main' }),
   },
@@ -403,7 +403,7 @@ export const contract = {
   },
 
   auth: {
-    onShowLoginDialog: event(),
+    onShowLoginDialog: feed({ from: 'main' }),
   },
 }
 

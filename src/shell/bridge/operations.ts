@@ -95,7 +95,10 @@ export const command = <F extends Call>(): Command<
 > => ({ kind: 'command' })
 
 export const event = <Payload = undefined>(): Event<Payload> => ({ kind: 'event' })
-export const feed = <Payload>(options?: Options): Feed<Payload> => ({ kind: 'feed', ...options })
+export const feed = <Payload = undefined>(options?: Options): Feed<Payload> => ({
+  kind: 'feed',
+  ...options,
+})
 export const unserved = <Args extends unknown[] = []>(): Unserved<Args> => ({ kind: 'unserved' })
 export const local = <Value>(): Local<Value> => ({ kind: 'local' })
 

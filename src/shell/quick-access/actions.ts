@@ -1,12 +1,13 @@
 /** What the global shortcuts, the tray and the floating ball do. */
 import type { CaptureOptions, ShortcutAction } from '../bridge/contract'
+import { askMainPage } from '../main-page'
 import { getRecorderService } from '../realtime'
-import { bringForward, mainWindow, sendTo } from '../windows'
+import { bringForward, mainWindow } from '../windows'
 
 const handlers: Record<ShortcutAction, (options?: CaptureOptions) => void> = {
   openClient: () => bringForward(mainWindow()),
   /** The main window stays where it is: whoever interprets looks at something else. */
-  openSi: () => sendTo(mainWindow(), 'shortcut.onOpenSi'),
+  openSi: () => askMainPage('shortcut.onOpenSi'),
   pauseSi() {
     const status = getRecorderService().getStatus()
     if (status === 'recording') void attempt('pauseRecording')
@@ -15,7 +16,7 @@ const handlers: Record<ShortcutAction, (options?: CaptureOptions) => void> = {
   stopSi() {
     if (getRecorderService().getStatus() !== 'idle') void attempt('stopRecording')
   },
-  screenshotTranslate: options => sendTo(mainWindow(), 'screenshot.onRequestStart', options),
+  screenshotTranslate: options => askMainPage('screenshot.onRequestStart', options),
 }
 
 async function attempt(step: 'pauseRecording' | 'resumeRecording' | 'stopRecording') {

@@ -4,8 +4,9 @@ import { toAppLanguage } from '@/common/app-language'
 import type { AppLanguage, SimultaneousStatus } from '../bridge/contract'
 import { serve } from '../bridge/serve'
 import { JsonFile } from '../json-file'
+import { askMainPage } from '../main-page'
 import { toPoint } from '../point'
-import { bringForward, broadcast, mainWindow, sendTo } from '../windows'
+import { bringForward, broadcast, mainWindow } from '../windows'
 import type { QuickAccess } from '.'
 import { invokeAction } from './actions'
 import { closeBall, drag, endDrag, openBall, startDrag } from './ball-window'
@@ -138,7 +139,7 @@ function navigate(path: unknown) {
     return console.warn('[floating-ball] enterprise account cannot navigate to:', path)
   }
   bringForward(mainWindow())
-  sendTo(mainWindow(), 'tray.onNavigateTo', path)
+  askMainPage('tray.onNavigateTo', path)
 }
 
 function setEnabled(enabled: unknown) {

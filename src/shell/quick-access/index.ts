@@ -1,6 +1,7 @@
 /** The quick way into the application: the tray menu on macOS, the floating ball on Windows. */
 import type { AppLanguage, SimultaneousStatus } from '../bridge/contract'
 import { serve } from '../bridge/serve'
+import { heardByMainPage } from '../main-page'
 import { isMac, system } from '../system'
 import { floatingBall } from './floating-ball'
 import { serveShortcuts } from './shortcuts'
@@ -36,6 +37,7 @@ export function endQuickAccess() {
 export function serveQuickAccess() {
   serveShortcuts()
   serve('tray', {
+    onNavigateTo: heardByMainPage('tray.onNavigateTo'),
     setSimultaneousStatus(status) {
       console.log('[main] Simultaneous status changed:', status)
       quickAccess?.setSimultaneousStatus(status)

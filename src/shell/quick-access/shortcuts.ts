@@ -12,6 +12,7 @@ import type {
 } from '../bridge/contract'
 import { serve } from '../bridge/serve'
 import { JsonFile } from '../json-file'
+import { heardByMainPage } from '../main-page'
 import { broadcast } from '../windows'
 import { invokeAction } from './actions'
 
@@ -54,6 +55,7 @@ export function serveShortcuts() {
     /** The registered combinations keep working until the next save or start. */
     resetConfig: () => settle(file.remove(), 'Failed to delete shortcut config:'),
     getRegistrationStatus: () => ({ status }),
+    onOpenSi: heardByMainPage('shortcut.onOpenSi'),
   })
 }
 

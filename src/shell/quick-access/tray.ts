@@ -11,8 +11,9 @@ import { toAppLanguage } from '@/common/app-language'
 import { type QuickAccessText, type QuickEntry, quickEntries } from '@/common/quick-menu'
 import type { AppLanguage, SimultaneousStatus } from '../bridge/contract'
 import { requestAppQuit } from '../close-protocol'
+import { askMainPage } from '../main-page'
 import { showTextTranslateWindow } from '../text-translate-window'
-import { bringForward, mainWindow, sendTo } from '../windows'
+import { bringForward, mainWindow } from '../windows'
 import type { QuickAccess } from '.'
 import { invokeAction } from './actions'
 import { labels } from './labels'
@@ -135,7 +136,7 @@ function navigate(path: string) {
   const window = mainWindow()
   window?.show()
   window?.focus()
-  sendTo(window, 'tray.onNavigateTo', path)
+  askMainPage('tray.onNavigateTo', path)
 }
 
 function showMainWindow() {

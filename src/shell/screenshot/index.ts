@@ -2,6 +2,7 @@
 import { BrowserWindow } from 'electron'
 import { serve } from '../bridge/serve'
 import { isAppQuitAllowed } from '../close-protocol'
+import { heardByMainPage } from '../main-page'
 import { sendTo } from '../windows'
 import {
   claimSelection,
@@ -35,6 +36,7 @@ export function registerScreenshotIPC() {
     saveConfig: async config => ({ ok: await saveScreenshotConfig(config) }),
     translate: translateImage,
     cancelTranslate,
+    onRequestStart: heardByMainPage('screenshot.onRequestStart'),
   })
 
   const pins = getPinManager()

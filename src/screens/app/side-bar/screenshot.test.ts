@@ -19,7 +19,7 @@ vi.mock('../../foundation/bridge', () => ({
     },
   },
 }))
-vi.mock('../signed-in', () => ({ isSignedIn: async () => true }))
+vi.mock('../../foundation/signed-in', () => ({ isSignedIn: async () => true }))
 vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn() } }))
 vi.mock('../../foundation/locales', () => ({
   useI18nMessageGlobal: () => ({ globalLocaleMsg: String }),

@@ -2,8 +2,8 @@ import type { CaptureOptions } from '@/shell/bridge/contract'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { desktopBridge } from '../../foundation/bridge'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { isSignedIn } from '../../foundation/signed-in'
 import { toast } from '../../foundation/toast'
-import { isSignedIn } from '../signed-in'
 
 /** Starts a screenshot translation, after the login when nobody is signed in. */
 export async function startScreenshotTranslation(options?: CaptureOptions) {

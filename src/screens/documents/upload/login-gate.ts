@@ -1,10 +1,9 @@
 import { useAuthDialog } from '../../foundation/auth-dialog'
-import { useUserStore } from '../../foundation/user-store'
+import { isSignedIn } from '../../foundation/signed-in'
 import type { PickedFile } from './picked-file'
 
 /** Asks signed-out users to log in first; what they picked meanwhile is accepted afterwards, in order. */
 export function useLoginGate(accept: (file: PickedFile) => void) {
-  const user = useUserStore()
   const authDialog = useAuthDialog()
   let held: PickedFile[] = []
 
@@ -22,9 +21,9 @@ export function useLoginGate(accept: (file: PickedFile) => void) {
 
   /** Whether somebody is signed in; opens the dialog if not. */
   async function requireLogin() {
-    await user.whenRestored()
-    if (!user.isLoggedIn) openAuthDialog()
-    return user.isLoggedIn
+    const signedIn = await isSignedIn()
+    if (!signedIn) openAuthDialog()
+    return signedIn
   }
 
   async function handleFiles(files: PickedFile[]) {
