@@ -1,6 +1,7 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
+import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -9,10 +10,27 @@ const screens = at('src/screens')
 const isWanted = (name: string) => name !== 'gallery.html' || !process.env.APP_BUILD_ENV
 const pages = readdirSync(screens).filter(name => name.endsWith('.html') && isWanted(name))
 
+/** Character tables, fonts and decoders that the reader of PDFs fetches when a document needs them. */
+const pdfData = (): Plugin => ({
+  name: 'pdf-data',
+  generateBundle() {
+    for (const folder of ['cmaps', 'standard_fonts', 'wasm']) {
+      const source = at(`node_modules/pdfjs-dist/${folder}`)
+      for (const name of readdirSync(source)) {
+        const file = {
+          fileName: `pdf/${folder}/${name}`,
+          source: readFileSync(`${source}/${name}`),
+        }
+        this.emitFile({ type: 'asset', ...file })
+      }
+    }
+  },
+})
+
 export default defineConfig({
   root: screens,
   base: './',
-  plugins: [vue()],
+  plugins: [vue(), pdfData()],
   resolve: { alias: { '@': at('src') } },
   build: {
     outDir: at('dist/screens'),

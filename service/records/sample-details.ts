@@ -55,11 +55,11 @@ export function createSampleDetails(endpoints: Endpoints, library: RecordLibrary
     await making.get(key)
   }
 
-  function begin(record: LibraryRecord, number: number) {
+  async function begin(record: LibraryRecord, number: number) {
     if (record.scene !== 'simul' || number > 0) return complete(record, number)
-    library.complete(record, { status: 'PROCESSING' })
+    const { transResult } = await make(record, number)
+    library.complete(record, { transResult, status: 'PROCESSING' })
     clock.after(MERGING, () => complete(record, number))
-    return Promise.resolve()
   }
 }
 

@@ -37,7 +37,9 @@ export function useFollowEnd(
 
   /** The text often grows several times between two frames. */
   let isWaiting = false
-  watch(text, async () => {
+
+  /** What the panel shows has grown. */
+  async function follow() {
     if (isWaiting) return
     isWaiting = true
     await nextTick()
@@ -49,7 +51,8 @@ export function useFollowEnd(
     isAway.value = false
     await nextFrame()
     isOwnScroll = false
-  })
+  }
+  watch(text, follow)
 
   function scrollToEnd() {
     isDismissed.value = true
@@ -69,5 +72,5 @@ export function useFollowEnd(
     body.value?.scrollTo({ top: 0 })
   }
 
-  return { showsButton, look, scrollToEnd, restart }
+  return { showsButton, follow, scrollToEnd, restart }
 }

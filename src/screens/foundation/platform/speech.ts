@@ -139,6 +139,8 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     isTTSPlaying,
     playTTS,
     stopPlayTTS,
+    /** Connects ahead of the first speech. */
+    initTTSWS: () => socket.prepare(),
     closeTTSWS,
     getAudioContext: () => player.getContext(),
     forceSafariAudioUnlock,

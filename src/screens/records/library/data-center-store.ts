@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { useUserStore } from '../../foundation/user-store'
+import { createRecordSpeech } from '../detail/record-speech'
 import { createDocumentProgress } from './document-progress'
 import { createFilters } from './filters'
 import { createRecordChanges } from './record-changes'
@@ -13,6 +14,7 @@ export const useDataCenterStore = defineStore('data-center', () => {
   const filters = createFilters()
   const { activePlatform, activeType, listType } = filters
   const lists = createRecordLists(filters, followDocuments)
+  const speech = createRecordSpeech()
   const { recordList, currentState, firstLoad } = lists
   const { startDocPolling, stopDocPolling, retryDocTrans } = createDocumentProgress(lists)
 
@@ -102,6 +104,7 @@ export const useDataCenterStore = defineStore('data-center', () => {
     lists.clear()
     stopDocPolling()
     closeCardDrawer()
+    speech.closeTTSWS()
   }
 
   // Nobody sees the records of the account that was here before.
@@ -117,6 +120,7 @@ export const useDataCenterStore = defineStore('data-center', () => {
   return {
     ...filters,
     ...lists,
+    ...speech,
     ...createRecordChanges(filters, lists),
     selectedRecords,
     editStatus,

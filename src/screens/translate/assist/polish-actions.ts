@@ -1,10 +1,10 @@
 import { computed, ref, watch } from 'vue'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { safeCopy } from '../../foundation/clipboard'
+import { useRating } from '../../foundation/generated/rating'
 import { useI18nMessage } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
-import { useRating } from '../output/rating'
 import { useLangSelectionStore } from '../services/lang-selection-store'
 import { reportTranslationEvent } from '../services/report'
 import { useTextContentStore } from '../services/text-content-store'
@@ -42,8 +42,8 @@ export function usePolishActions() {
   const report = (id: string, fields = {}) =>
     reportTranslationEvent(id, { polish_type: currentPolishView.value, ...fields })
   const rating = useRating(
+    () => ({ ...content.getRecordParams(), polishResult: store.fullText }),
     given => report(`click_${given}_polish`),
-    () => ({ polishResult: store.fullText }),
   )
 
   /** Whether a style may be chosen now; says why not. */

@@ -1,20 +1,18 @@
 import { ref } from 'vue'
 import { SUCCESS } from '@/common/platform-frame'
-import { type TextFeedback, textTranFeedback } from '../../foundation/api/records'
-import { showNetworkError } from '../../foundation/platform'
-import { useUserStore } from '../../foundation/user-store'
-import { useTextContentStore } from '../services/text-content-store'
+import { type TextFeedback, type TextRecordParams, textTranFeedback } from '../api/records'
+import { showNetworkError } from '../platform'
+import { useUserStore } from '../user-store'
 
 type Rating = 'unset' | 'like' | 'dislike'
 
 const feedbackStatus = { unset: 0, like: 1, dislike: 2 } as const
 
-/** The user's rating of the shown translation, or of what the AI made of it. */
+/** The user's rating of a translation, or of what the AI made of it. */
 export function useRating(
-  report: (rating: 'like' | 'dislike') => void,
-  result: () => Partial<TextFeedback> = () => ({}),
+  rated: () => TextRecordParams & Partial<TextFeedback>,
+  report: (rating: 'like' | 'dislike') => void = () => {},
 ) {
-  const content = useTextContentStore()
   const user = useUserStore()
 
   const likeStatus = ref<Rating>('unset')
@@ -41,12 +39,11 @@ export function useRating(
         userId: user.userInfo?.userid,
         platform: 'web',
         industry: 'common',
-        ...content.getRecordParams(),
         feedbackStatus: feedbackStatus[likeStatus.value],
         feedbackType: '',
         feedback: '',
         suggestion: '',
-        ...result(),
+        ...rated(),
         ...details,
       })
       if (code !== SUCCESS) throw new Error(`The rating was refused: ${code}`)

@@ -1,0 +1,86 @@
+import { ref } from 'vue'
+import { useLatestOnly } from '../../foundation/latest-only'
+import { isCanceled } from '../../foundation/request'
+import { useDataCenterStore } from '../library/data-center-store'
+import { showError, showRefusal } from '../library/failures'
+import type { TranslationRecord } from '../library/record-model'
+import { placeholderOf, type RecordDetail } from './detail-model'
+import { fetchDetail } from './fetch-detail'
+
+/** The record in the drawer. Of overlapping loads only the latest one counts. */
+export function useShownRecord(onLost: () => void) {
+  const store = useDataCenterStore()
+  const shown = ref<RecordDetail>()
+  const loads = useLatestOnly()
+  let running: 'record' | 'refresh' | undefined
+  /** Something has changed since the running refresh was sent. */
+  let isOutdated = false
+
+  const idOf = ({ recordId, favorId }: TranslationRecord) =>
+    store.listType === 'history' ? recordId : favorId
+
+  async function load(id: string, kind: 'record' | 'refresh') {
+    const turn = loads.begin()
+    running = kind
+    const bookmark = shown.value?.favorId
+    try {
+      const { detail, refusal } = await fetchDetail(id, store, turn.signal)
+      if (!turn.isLatest) return
+      if (detail) {
+        // The user may have set or removed the bookmark while the refresh was on its way.
+        const { favor, favorId } = shown.value ?? {}
+        const isNewer = kind === 'refresh' && favorId !== bookmark
+        shown.value = { ...detail, ...(isNewer && { favor, favorId }) }
+        return
+      }
+      onLost()
+      void store.reload()
+      showRefusal(refusal ?? '')
+    } catch (error) {
+      if (!turn.isLatest || isCanceled(error)) return
+      onLost()
+      showError(error)
+    } finally {
+      if (turn.isLatest) running = undefined
+    }
+  }
+
+  function open(item: TranslationRecord) {
+    shown.value = placeholderOf(item)
+    return load(idOf(item) ?? '', 'record')
+  }
+
+  const neighbours = {
+    previous: { history: 'preRecordId', collect: 'preFavorId' },
+    next: { history: 'nextRecordId', collect: 'nextFavorId' },
+  } as const
+
+  const neighbourOf = (side: 'previous' | 'next') =>
+    shown.value?.[neighbours[side][store.listType]] || undefined
+
+  /** Asked for while another record is on its way, it has nothing more to refresh. */
+  async function refresh() {
+    if (running === 'refresh') isOutdated = true
+    const id = shown.value && idOf(shown.value)
+    if (running || !id) return
+    do {
+      isOutdated = false
+      await load(id, 'refresh')
+    } while (isOutdated && !running && shown.value && idOf(shown.value) === id)
+  }
+
+  function cancel() {
+    loads.cancel()
+    running = undefined
+    isOutdated = false
+  }
+
+  return {
+    shown,
+    open,
+    neighbourOf,
+    goTo: (id: string) => load(id, 'record'),
+    refresh,
+    cancel,
+  }
+}
