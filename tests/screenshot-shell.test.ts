@@ -176,6 +176,15 @@ it('covers every display, and gives the desktop back when the last overlay goes'
   await mainIsBack()
 })
 
+it('gives the desktop back when the page above it crashes', async () => {
+  await app.shell.displays([{ id: 1, bounds: SCREEN, scaleFactor: 1 }])
+  await capture()
+  await app.window('screenshot-overlay')
+  await app.shell.crash('screenshot-overlay')
+  await mainIsBack()
+  expect(await stateOf('screenshot-overlay')).toBeUndefined()
+})
+
 it('finds the windows of a display in its own units', async () => {
   await app.shell.displays([{ id: 1, bounds: SCREEN, scaleFactor: 1.5 }])
   const window = { title: 'Letter', processName: 'mail', x: 300, y: 150, width: 600, height: 300 }

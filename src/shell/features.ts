@@ -50,7 +50,7 @@ export const starts: Step[] = [
 export const mainWindowClosing: (() => void)[] = [closeOverlay]
 
 /** Hears of every attempt to quit before the user is asked. */
-export const quitAttempts: (() => void)[] = [closePinsAtQuit]
+export const quitAttempts: (() => void)[] = [closeOverlay, closePinsAtQuit]
 
 /** Releases what the features hold, once the quit is allowed. */
 export const releases: Step[] = [

@@ -23,7 +23,7 @@ import { checkAccessibilityPermission, detectWindows } from './window-detector'
 /** The system takes a moment to take the main window off the screen. */
 const HIDE_PAUSE = 100
 /** How long overlays that were opened ahead wait for the start that should follow. */
-const START_LIMIT = 3000
+const START_LIMIT = 10_000
 
 interface Overlay extends OverlayWindow {
   /** Missing until the display has been captured. */

@@ -30,7 +30,8 @@ export function openOverlayWindow(display: Display): OverlayWindow {
     thickFrame: false,
     // It would be in the picture.
     show: false,
-    webPreferences: pagePreferences,
+    // The page draws before the window shows.
+    webPreferences: { ...pagePreferences, backgroundThrottling: false },
   })
   window.setAlwaysOnTop(true, 'screen-saver')
   window.setBounds(display.bounds)

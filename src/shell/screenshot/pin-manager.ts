@@ -195,6 +195,8 @@ function openPinWindow(id: string, bounds: Rectangle) {
     webPreferences: pagePreferences,
   })
   window.setAlwaysOnTop(true, 'screen-saver')
+  // Only its page could close it.
+  window.webContents.on('render-process-gone', () => window.destroy())
   void loadPage(window, 'pinned-image', { query: { pinId: id } })
   return window
 }
