@@ -123,6 +123,23 @@ describe('the list', () => {
     }
   })
 
+  it('holds interpretations with the earbuds and their bookmarks, in smaller pages', async () => {
+    const name = (place: number) => ({ title: `${place}`, type: 3 })
+    for (let place = 45; place > 0; place--) addRecords(1, name(place), 'simul')
+    await page.setViewportSize({ width: 1000, height: 9000 })
+    try {
+      await open('?type=ai-simul')
+      await waitFor(async () => expect(await page.locator('.card').count()).toBe(45))
+      expect(asked('querySimulRecordList')[0]).toMatchObject({ pageSize: 40, type: [3] })
+      await card('2').getByRole('button', { name: 'Bookmark' }).click()
+      await message('Bookmarked')
+      await reopen('?type=ai-simul&listType=collect')
+      await waitFor(async () => expect(await page.locator('.card').count()).toBe(1))
+    } finally {
+      await page.setViewportSize({ width: 1000, height: 640 })
+    }
+  })
+
   it('never shows a slow old search under a new filter, and keeps the address in step', async () => {
     addRecords(3)
     addRecords(1, { title: 'A talk', simulDesc: 'About rivers' }, 'simul')

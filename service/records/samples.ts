@@ -141,7 +141,8 @@ export function sampleRecords(owner: string, address: PhotoAddress, now = Date.n
         createTime,
         updateTime: createTime,
         ...(isFavourite && { favorId: `${recordId}-favourite`, favorTime: createTime }),
-        content: content(number + 5 * kind),
+        // Neighbours of different kinds shall not say the same.
+        content: content(scene === 'doc' ? number : number + 5 * kind),
       }
     }),
   )

@@ -15,6 +15,8 @@ const MOST_AT_ONCE = 20
 export function createDocumentProgress(lists: RecordLists) {
   const { globalLocaleMsg } = useI18nMessageGlobal()
   let timer: ReturnType<typeof setInterval> | undefined
+  /** What was asked before a document began anew tells nothing about it. */
+  const begunAt = new Map<string, number>()
 
   function ask() {
     const running = lists.recordList.value.flatMap(({ scene, transStatus, recordId }) =>
@@ -27,13 +29,14 @@ export function createDocumentProgress(lists: RecordLists) {
 
   async function update(recordIds: string[]) {
     const isSameLogin = holdLogin()
+    const askedAt = performance.now()
     try {
       const { code, desc, data } = await docTransProgress({ recordIds })
       if (!isSameLogin()) return
       if (code !== SUCCESS) throw new Error(desc)
       for (const record of lists.recordList.value) {
         const state = data?.[record.recordId]
-        if (!state) continue
+        if (!state || (begunAt.get(record.recordId) ?? 0) > askedAt) continue
         record.transStatus = shownStatus(state.status)
         record.progress = Number.parseInt(state.progress, 10) || 0
       }
@@ -68,6 +71,7 @@ export function createDocumentProgress(lists: RecordLists) {
       if (code !== SUCCESS) throw new Error(desc)
       const [refused] = data ?? []
       if (!refused) {
+        begunAt.set(recordId, performance.now())
         const entry = lists.recordList.value.find(one => one.recordId === recordId)
         if (entry) Object.assign(entry, { transStatus: 'running', progress: 0 })
         return
