@@ -208,9 +208,13 @@ describe('PDF tools', () => {
   it('merge the chosen pages in the order to which the files were dragged', async () => {
     await open('/format-convert')
     await page.getByRole('tab', { name: 'PDF Merge' }).click()
+    const upload = '/business/v1/doc/convert/upload'
+    app.service.next(upload, {}, 2)
+    app.service.next(upload, { code: '400010', delay: 2500 })
     await drop([
       { name: 'a.pdf', content: await marked('a', 3) },
       { name: 'b.pdf', content: await marked('b', 2) },
+      { name: 'c.pdf', content: await marked('c', 1) },
     ])
     await waitFor(async () => expect(await page.getByText('Uploaded').count()).toBe(2))
     const fields = page.getByRole('article').locator('input[type=text]')
@@ -219,6 +223,11 @@ describe('PDF tools', () => {
 
     const order = async () =>
       (await page.getByRole('article').allInnerTexts()).map(text => text.trim().slice(0, 5))
+    // The service refuses the third file while the second one is dragged.
+    await dragSecondToTop()
+    await message('must not exceed 1000 pages')
+    await page.mouse.up()
+    expect(await order()).toEqual(['a.pdf', 'b.pdf'])
     await dragSecondToTop()
     await page.keyboard.press('Escape')
     await page.mouse.up()

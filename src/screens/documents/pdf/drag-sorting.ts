@@ -1,18 +1,20 @@
 import { useEventListener } from '@vueuse/core'
 import Sortable from 'sortablejs'
 import { onBeforeUnmount, type Ref, ref, watch } from 'vue'
+import { isOver } from '../upload/drags'
 
 /** Lets the children of a list be dragged into another order by their handles. */
 export function useDragSorting(
   list: Readonly<Ref<HTMLElement | null | undefined>>,
   {
     handle,
-    isEnabled,
+    count,
     move,
   }: {
     /** Selector of what a child is dragged by. */
     handle: string
-    isEnabled: () => boolean
+    /** How many children there are; one alone stays where it is. */
+    count: () => number
     move: (from: number, to: number) => void
   },
 ) {
@@ -32,7 +34,7 @@ export function useDragSorting(
       ghostClass: 'drag-place',
       dragClass: 'drag-copy',
       scroll: true,
-      disabled: !isEnabled(),
+      disabled: count() < 2,
       onChoose: ({ item }) => {
         next = item.nextSibling
       },
@@ -44,7 +46,8 @@ export function useDragSorting(
         isDragging.value = false
         const { originalEvent } = event as { originalEvent?: Event }
         from.insertBefore(item, next)
-        if (dragCancelled || !isInside(from, originalEvent)) return
+        if (dragCancelled) return
+        if (originalEvent instanceof MouseEvent && !isOver(from, originalEvent)) return
         if (oldIndex !== undefined && newIndex !== undefined && oldIndex !== newIndex) {
           move(oldIndex, newIndex)
         }
@@ -68,17 +71,18 @@ export function useDragSorting(
     },
     { flush: 'post' },
   )
-  watch(isEnabled, enabled => sortable?.option('disabled', !enabled))
+  watch(
+    count,
+    now => {
+      // A child may go while another one is dragged: at once, before the list is drawn without it.
+      cancelDrag()
+      sortable?.option('disabled', now < 2)
+    },
+    { flush: 'sync' },
+  )
   useEventListener('keydown', ({ key }) => key === 'Escape' && cancelDrag())
   useEventListener(window, 'blur', cancelDrag)
   onBeforeUnmount(() => sortable?.destroy())
 
   return isDragging
-}
-
-function isInside(element: HTMLElement, event?: Event) {
-  if (!(event instanceof MouseEvent)) return true
-  const { left, right, top, bottom } = element.getBoundingClientRect()
-  const { clientX, clientY } = event
-  return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom
 }
