@@ -57,7 +57,10 @@ async function pinPicture(bounds: Rectangle) {
   }, bounds)
 }
 
+/** A real click gives the main window the focus too, which a pin may have taken. */
 async function startCapture() {
+  await main.evaluate(() => desktopBridge.app.focusMainWindow())
+  await waitFor(async () => expect((await stateOf('main'))?.focused).toBe(true))
   await main.getByRole('button', { name: 'Screenshot translation' }).click()
   return openOverlay()
 }
