@@ -106,7 +106,7 @@ it.each([
 })
 
 it('tells in the captions why no more come, ends cleanly, and starts the next time', async () => {
-  service.control.next('/interpretation', { status: 503 }, 4)
+  service.control.next('/interpretation', { status: 503 }, 6)
   const subtitles = await interpret()
   await subtitles.getByText('Network error. Please check connection and retry').waitFor()
   await shows('Resume')
@@ -125,7 +125,7 @@ it('says so while the service refuses the sound', async () => {
   await until(() => expect(records()).toHaveLength(1))
   const { tell } = service.control.interpretation
   tell({ t: 'ctr', c: '010003' })
-  const refusal = subtitles.getByText('The service is not interpreting at the moment (010003)')
+  const refusal = subtitles.getByText('Interpretation is interrupted (010003)')
   await refusal.waitFor()
   tell({ t: 'iat', r: 'Good morning.', pgs: 'true', iatresulttime: [0, 1000] })
   await refusal.waitFor({ state: 'hidden' })

@@ -51,7 +51,7 @@ export default {
         driverMissing: 'Recording system audio requires the virtual sound card',
         micDenied: 'Microphone access is denied. Allow it in your system’s privacy settings',
         failed: 'Recording failed to start',
-        interrupted: 'The service is not interpreting at the moment',
+        interrupted: 'Interpretation is interrupted',
       },
       floating: {
         end: 'End',

@@ -50,7 +50,7 @@ export default {
         driverMissing: '需要安装虚拟声卡才能录制系统声音',
         micDenied: '未授予麦克风权限，请在系统的隐私设置中允许访问',
         failed: '录音启动失败',
-        interrupted: '同传服务暂时无法翻译',
+        interrupted: '同传服务暂时中断',
       },
       floating: {
         end: '结束',
