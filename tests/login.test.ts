@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type App, launch } from './app'
-import { signIn, startTask } from './page-stores'
+import { signIn, startTask, store } from './page-stores'
 
 const PERSONAL = '13800000001'
 const ADMIN = '13800000002'
@@ -88,6 +88,16 @@ describe('signing in', () => {
     await dialog().waitFor({ state: 'hidden' })
     await button(MEMBER).waitFor()
     expect(path()).toBe('/text-translate')
+    expect(await accountType()).toBeNull()
+  })
+
+  it('begins again when the login ends before its account is chosen', async () => {
+    await openDialog()
+    await signInByCode(MEMBER)
+    await page.getByText('Select Account Type').waitFor()
+    const user = await store<{ expire(): void }>(page, 'userLogin')
+    await user.evaluate(user => user.expire())
+    await field('Cellphone number').waitFor()
     expect(await accountType()).toBeNull()
   })
 

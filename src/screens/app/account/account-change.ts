@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 import { stopLiveTasks } from '../features'
 
@@ -10,20 +11,21 @@ export function useAccountChange() {
   const user = useUserStore()
   const isChanging = ref(false)
 
+  /** Answers whether the login is still the one that was to change. */
   async function endLiveWork() {
+    const isSameLogin = holdLogin()
     isChanging.value = true
     await stopLiveTasks('logout')
     isChanging.value = false
+    return isSameLogin()
   }
 
   async function signOut() {
-    await endLiveWork()
-    user.logout()
+    if (await endLiveWork()) user.logout()
   }
 
   async function switchAccount() {
-    await endLiveWork()
-    if (!user.isLoggedIn) return
+    if (!(await endLiveWork())) return
     user.switchAccountType()
     setTimeout(() => location.reload(), RELOAD_DELAY)
   }

@@ -4,6 +4,7 @@ import type { TextTranRecord } from '@/shell/bridge/contract'
 import { batchDeleteFavorRecord, createFavorRecord } from '../../foundation/api/records'
 import { showRequestFailure } from '../../foundation/platform'
 import type { ApiReply } from '../../foundation/request'
+import { holdLogin } from '../../foundation/same-login'
 
 interface RecordAccess {
   find: (recordId: string) => TextTranRecord | undefined
@@ -24,6 +25,7 @@ export function createStars({ find, patch, cloudIdOf }: RecordAccess) {
     favor: boolean,
     send: (recordId: string) => Promise<ApiReply>,
   ): Promise<ApiReply | undefined> {
+    const isSameLogin = holdLogin()
     pending.set(recordId, favor)
     patch(recordId, { favor })
     return inTurn(async () => {
@@ -31,11 +33,12 @@ export function createStars({ find, patch, cloudIdOf }: RecordAccess) {
       pending.set(id, favor)
       let reply: ApiReply | undefined
       try {
-        if (id) reply = await send(id)
+        if (id && isSameLogin()) reply = await send(id)
       } catch (error) {
-        showRequestFailure(error)
+        if (isSameLogin()) showRequestFailure(error)
       }
       for (const own of [recordId, id]) if (pending.get(own) === favor) pending.delete(own)
+      if (!isSameLogin()) return undefined
       if (reply?.code !== SUCCESS) patch(id || recordId, { favor: !favor })
       return reply
     })

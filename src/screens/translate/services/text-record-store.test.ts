@@ -5,6 +5,7 @@ import { nextTick } from 'vue'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import type { TextRecordParams } from '../../foundation/api/records'
 import { useAuthDialog } from '../../foundation/auth-dialog'
+import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { readLocalRecords } from './local-records'
 import { useTextTranRecordStore } from './text-record-store'
@@ -60,7 +61,10 @@ vi.mock('../../foundation/api/records', () => {
       }),
     fetchRecordList: () => answer(() => structuredClone(cloud.records)),
     createFavorRecord: (_: string, { recordId }: { recordId: string }) =>
-      answer(() => Object.assign(find(recordId)!, { favor: true, favorId: `favor-${recordId}` })),
+      answer(() => {
+        const record = find(recordId)
+        return record && Object.assign(record, { favor: true, favorId: `favor-${recordId}` })
+      }),
     batchDeleteFavorRecord: ({ favorIds }: { favorIds: string[] }) =>
       answer(() => {
         const record = cloud.records.find(({ favorId }) => favorIds.includes(favorId))
@@ -88,16 +92,17 @@ function holdAnswers() {
   return answer
 }
 
-async function signIn() {
+async function signIn(name = 'me') {
   const user = useUserStore()
-  user.userInfo = { userid: 'me' }
-  user.session = 'session'
+  user.userInfo = { userid: name }
+  user.session = `session of ${name}`
   user.isLoggedIn = true
   await nextTick()
 }
 
 beforeEach(() => {
   localStorage.clear()
+  vi.mocked(toast.error).mockClear()
   Object.assign(cloud, {
     records: [],
     uploads: 0,
@@ -261,4 +266,32 @@ it('does not show the service’s records after the sign-out', async () => {
   answer()
   await settle()
   expect(records.recordList).toEqual([])
+})
+
+it('takes nothing that waited along into the next login', async () => {
+  const records = useTextTranRecordStore()
+  await signIn()
+  await settle()
+  for (const text of ['a', 'b', 'c']) {
+    records.startNewRecord()
+    await records.handleRecord(pair(text))
+  }
+  const answer = holdAnswers()
+  const changes = [
+    records.favorRecord('cloud-a', pair('a')),
+    records.favorRecord('cloud-b', pair('b')),
+    records.unFavorRecord('cloud-c'),
+    records.handleRecord(pair('d')),
+    records.favorRecord(null, pair('e')),
+  ]
+  await settle()
+  useUserStore().isLoggedIn = false
+  await nextTick()
+  cloud.records = []
+  await signIn('somebody else')
+  answer()
+  await Promise.all(changes)
+  await settle()
+  expect(cloud.records).toEqual([])
+  expect(toast.error).not.toHaveBeenCalled()
 })

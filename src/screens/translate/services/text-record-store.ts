@@ -252,9 +252,10 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
       showLocalRecords()
       return
     }
+    const isSameLogin = holdLogin()
     try {
       const id = await cloudIdOf(recordId)
-      if (!id) return onFailure?.()
+      if (!id || !isSameLogin()) return onFailure?.()
       const reply = await deleteRecordApi('web', { recordIds: [id] })
       if (reply.code !== SUCCESS) {
         onFailure?.()
@@ -299,7 +300,9 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   /** The record of the text on the page, which a translation may be storing at this moment. */
   function provideRecord(params: TextRecordParams) {
     const ownChapter = chapter
+    const isSameLogin = holdLogin()
     return inTurn(async () => {
+      if (!isSameLogin()) return undefined
       const own = findRecord(recordOf(ownChapter))
       return own?.recordId ?? (await createCloudRecord(params, ownChapter))
     })
