@@ -1,0 +1,302 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { type App, launch } from './app'
+import { signIn, store } from './page-stores'
+
+const LIMIT = 15_000
+const API = '/business/v1'
+
+let app: App
+let page: Page
+let userid: string
+
+beforeAll(async () => {
+  app = await launch()
+  page = await app.window('main')
+  const phone = '13800000310'
+  await signIn(app, page, phone)
+  userid = app.service.accounts.signIn(phone).userid
+  app.service.records.addSamples(userid)
+})
+afterAll(() => app.close())
+beforeEach(() => app.service.reset())
+
+const waitFor = <T>(check: () => T | Promise<T>, timeout = LIMIT) =>
+  vi.waitFor(check, { timeout, interval: 50 })
+const asked = (name: string) =>
+  app.service.requests(`${API}/${name}`).map(({ data }) => data as Record<string, unknown>)
+const drawer = () => page.locator('.record-detail')
+const button = (name: string) => drawer().getByRole('button', { name, exact: true })
+/** The record that a deletion would hit. */
+const shownId = () => drawer().getAttribute('data-record')
+const sees = (text: string | RegExp) => drawer().getByText(text).first().waitFor({ timeout: LIMIT })
+
+/** Opens a record's details from a list of its kind. */
+async function open(recordId: string, query: string) {
+  await page.evaluate(() => location.assign('#/text-translate'))
+  await drawer().waitFor({ state: 'detached', timeout: LIMIT })
+  await page.evaluate(
+    hash => location.assign(hash),
+    `#/data-center?${query}&detailRecordId=${recordId}`,
+  )
+  await drawer().locator('time').getByText(/\d/).waitFor({ timeout: LIMIT })
+}
+
+const texts = 'platform=web&type=text'
+const talks = 'platform=web&type=simul'
+const dialogues = 'platform=web&type=ai-simul'
+const files = 'platform=web&type=doc'
+
+describe('stepping', () => {
+  it('walks past the loaded page along the neighbours of the list', async () => {
+    await open('sample-0-59', texts)
+    for (const next of ['sample-0-60', 'sample-0-61']) {
+      await page.keyboard.press('Control+]')
+      await waitFor(() =>
+        expect(asked('webTextRecordDetail').at(-1)).toMatchObject({
+          recordId: next,
+          platform: ['Web', 'PC'],
+          searchKey: '',
+        }),
+      )
+      await waitFor(async () => expect(await shownId()).toBe(next))
+      await page.waitForTimeout(300)
+    }
+  })
+
+  it('never lets a late earlier reply replace the newer record', async () => {
+    await open('sample-0-10', texts)
+    app.service.next(`${API}/webTextRecordDetail`, { late: 1500 })
+    await drawer().getByRole('button', { name: /^Next/ }).click()
+    await drawer()
+      .getByRole('button', { name: /^Previous/ })
+      .click()
+    await waitFor(async () => expect(await shownId()).toBe('sample-0-9'))
+    await page.waitForTimeout(1700)
+    expect(await shownId()).toBe('sample-0-9')
+  })
+
+  it('closes over a record that is gone', async () => {
+    await open('sample-0-20', texts)
+    app.service.next(`${API}/webTextRecordDetail`, { code: '408011' })
+    await page.keyboard.press('Control+]')
+    await page.getByText('Data not found').waitFor({ timeout: LIMIT })
+    await drawer().waitFor({ state: 'hidden' })
+  })
+})
+
+it('speaks a text before all of it has arrived; a lost connection frees the button', async () => {
+  const srcText = 'The museum is closed on Mondays and open on all other days. '.repeat(6)
+  const content = { srcLang: 'en-US', targetLang: 'cmn-Hans-CN', srcText, targetText: '你好' }
+  await open(app.service.records.add(userid, content), texts)
+  const speech = await store<{ isTTSPlaying: boolean }>(page, 'data-center')
+  const isPlaying = () => speech.evaluate(({ isTTSPlaying }) => isTTSPlaying)
+  const sent = () => app.service.platform.requests('tts')[0]?.frames ?? 0
+  app.service.platform.reply('tts', { frameDelay: 100 })
+  await button('Broadcast Original Text').click()
+  await waitFor(async () => expect(await isPlaying()).toBe(true), 20_000)
+  const begun = sent()
+  await waitFor(() => expect(sent()).toBeGreaterThan(begun))
+
+  app.service.platform.reply('tts', { frames: 1, drop: true })
+  await button('Broadcast Translated Text').click()
+  await page.getByText('Network error').first().waitFor({ timeout: LIMIT })
+  expect(await drawer().locator('[aria-pressed=true]').count()).toBe(0)
+})
+
+describe('a recording', () => {
+  it('takes its captions along, and is played from a caption', async () => {
+    await open('sample-2-1', talks)
+    await button('Play').click()
+    const current = () => drawer().locator('[aria-current]')
+    const second = await drawer().locator('.caption').nth(1).innerText()
+    await waitFor(async () => expect(await current().innerText()).toBe(second))
+
+    const chosen = drawer().locator('.caption').nth(7)
+    await chosen.click()
+    expect(await current().innerText()).toBe(await chosen.innerText())
+    await waitFor(async () => {
+      const [row, area] = await Promise.all([
+        current().boundingBox(),
+        drawer().locator('.area').boundingBox(),
+      ])
+      if (!row || !area) throw new Error('Nothing is shown')
+      const distance = row.y + row.height / 2 - (area.y + area.height / 2)
+      expect(Math.abs(distance)).toBeLessThan(3)
+    })
+    await button('Pause').click()
+    await button('Play').waitFor()
+  })
+
+  it('becomes playable by itself, and is left alone once the drawer is closed', async () => {
+    await open('sample-2-0', talks)
+    await sees('Merging content, please wait')
+    await app.service.records.pass(10_000)
+    await waitFor(async () => expect(await button('Play').isEnabled()).toBe(true))
+
+    app.service.records.change(userid, 'sample-2-0', { status: 'PROCESSING' })
+    await open('sample-2-0', talks)
+    await waitFor(() => expect(asked('webSimulRecordDetail').length).toBeGreaterThan(3))
+    await button('Close').click()
+    await drawer().waitFor({ state: 'hidden' })
+    const before = asked('webSimulRecordDetail').length
+    await page.waitForTimeout(3500)
+    expect(asked('webSimulRecordDetail')).toHaveLength(before)
+  })
+})
+
+describe('a document', () => {
+  const sample = (fileType: string, transStatus: string) => {
+    const known = app.service.records.history(userid).find(({ content }) => {
+      return content.fileType === fileType && content.transStatus === transStatus
+    })
+    if (!known) throw new Error(`No ${fileType} is there`)
+    return known.recordId
+  }
+  const pane = (name: string) => drawer().getByRole('region', { name, exact: true })
+  const scrollOf = (name: string) =>
+    pane(name)
+      .locator('.area')
+      .evaluate(area => area.scrollTop)
+
+  it('turns by itself from a running translation into two PDFs', async () => {
+    const recordId = sample('docx', 'success')
+    app.service.records.change(userid, recordId, { transStatus: 'failed' })
+    await open(recordId, files)
+    await button('Retry').click()
+    await sees('0%')
+    await waitFor(() => expect(asked('doc/submit')).toHaveLength(1))
+    await app.service.documents.pass(10_000)
+    await pane('Translation').waitFor({ timeout: LIMIT })
+    await waitFor(() => expect(asked('doc/submitConvert')).toHaveLength(1))
+    await app.service.documents.pass(2000)
+    for (const name of ['Original', 'Translation']) {
+      await pane(name).locator('canvas').first().waitFor({ timeout: LIMIT })
+    }
+    expect(asked('doc/submitConvert')).toHaveLength(1)
+  })
+
+  it('scrolls with its translation, down to the last page', async () => {
+    await open(sample('pdf', 'success'), files)
+    await pane('Translation').locator('canvas').first().waitFor({ timeout: LIMIT })
+    await pane('Original').locator('canvas').first().waitFor({ timeout: LIMIT })
+    await pane('Translation')
+      .locator('.area')
+      .evaluate(area => area.scrollTo(0, 300))
+    await waitFor(async () => expect(await scrollOf('Original')).toBe(300))
+    await pane('Original')
+      .locator('.area')
+      .evaluate(area => area.scrollTo(0, 500))
+    await page.waitForTimeout(200)
+    expect(await scrollOf('Translation')).toBe(300)
+
+    const thumb = await pane('Translation').locator('.thumb').boundingBox()
+    if (!thumb) throw new Error('No thumb')
+    await page.mouse.move(thumb.x + 4, thumb.y + 4)
+    await page.mouse.down()
+    await page.mouse.move(thumb.x + 4, thumb.y + 900, { steps: 5 })
+    await page.mouse.up()
+    const left = await pane('Translation')
+      .locator('.area')
+      .evaluate(area => area.scrollHeight - area.clientHeight - area.scrollTop)
+    expect(left).toBeLessThan(2)
+  })
+
+  it('offers a failed side again', async () => {
+    const recordId = sample('xlsx', 'success')
+    await open(recordId, files)
+    const failed = { srcConvertStatus: 'failed', targetConvertStatus: 'failed' }
+    app.service.records.change(userid, recordId, failed)
+    await open(recordId, files)
+    await pane('Original').getByRole('button', { name: 'Retry' }).click()
+    await waitFor(() => expect(asked('doc/submitConvert').length).toBeGreaterThan(0))
+    await app.service.documents.pass(2000)
+    await pane('Original').locator('canvas').first().waitFor({ timeout: LIMIT })
+  })
+})
+
+describe('a summary', () => {
+  const summary = () => drawer().getByRole('region', { name: /AI summary/ })
+  const choose = async (language: string) => {
+    await button('AI summary').click()
+    await drawer().getByRole('menuitem', { name: language }).click()
+  }
+
+  it('survives frames that come twice or late, then is saved and made again to the last time', async () => {
+    const delta = (seq: number, text: string) => ({ type: 'delta', data: { seq, delta: text } })
+    app.service.summaries.answer([
+      { type: 'REMOTE_META', data: { summaryId: 'one' } },
+      delta(1, '**Rivers** '),
+      delta(2, 'and '),
+      delta(1, 'twice '),
+      delta(2, 'twice '),
+      delta(3, 'cities <b>x</b>'),
+      { type: 'DONE' },
+    ])
+    await open('sample-3-3', dialogues)
+    await choose('English')
+    await summary().getByText('Generated by AI').waitFor({ timeout: LIMIT })
+    await waitFor(async () =>
+      expect(await summary().locator('.markdown').innerText()).toBe('Rivers and cities <b>x</b>'),
+    )
+
+    for (const left of [3, 2, 1, 0]) {
+      await summary().getByRole('button', { name: 'Retry' }).click()
+      await summary().getByRole('radio', { name: 'Too long' }).click()
+      await summary().getByRole('button', { name: 'Regenerate' }).click()
+      await summary().getByText('Generated by AI').waitFor({ state: 'detached' })
+      await summary().getByText('Generated by AI').waitFor({ timeout: LIMIT })
+      if (left)
+        await summary().getByRole('button', { name: 'Retry' }).getByText(`${left}`).waitFor()
+    }
+    expect(await summary().getByRole('button', { name: 'Retry' }).count()).toBe(0)
+
+    await summary().getByRole('button', { name: 'Download summary' }).click()
+    await waitFor(() => {
+      expect(readdirSync(app.downloads)).toContain('ai-summary.docx')
+      expect(readFileSync(join(app.downloads, 'ai-summary.docx')).toString('latin1', 0, 2)).toBe(
+        'PK',
+      )
+    })
+  })
+
+  it('leaves nothing in the next record when the user steps away', async () => {
+    await open('sample-3-5', dialogues)
+    await choose('Chinese')
+    await summary().getByText('概要').waitFor({ timeout: LIMIT })
+    await drawer().getByRole('button', { name: /^Next/ }).click()
+    await summary().waitFor({ state: 'detached' })
+    const socket = app.service.sockets().find(({ path }) => path.startsWith('/ai-summary/'))
+    await waitFor(() => expect(socket?.messages.at(-1)).toContain('"STOP"'))
+    await waitFor(async () => expect(await shownId()).toBe('sample-3-6'))
+    // Without a summary of its own it lets the language be chosen.
+    await choose('English')
+    await summary().getByText('Generated by AI').waitFor({ timeout: LIMIT })
+    expect(await summary().getByText('概要').count()).toBe(0)
+  })
+})
+
+it('copies exactly what is shown of a meeting', async () => {
+  const query = 'platform=device&type=fyj_meeting&activeDevice=Vessla A4 A4-30518821'
+  await open('sample-11-0', query)
+  await drawer().locator('.selector').first().click()
+  await drawer().getByRole('menuitemradio', { name: 'Chinese' }).click()
+  await drawer().locator('.selector').last().click()
+  await drawer().getByRole('menuitemradio', { name: 'Jonas' }).click()
+  const shown = await drawer()
+    .locator('.line')
+    .evaluateAll(lines =>
+      lines.map(line => [...line.children].map(part => part.textContent).join('\n')).join('\n'),
+    )
+  expect(shown).toContain('Jonas （Chinese）\n')
+  const copied = page.evaluate(
+    () =>
+      new Promise(resolve => {
+        navigator.clipboard.writeText = async text => resolve(text)
+      }),
+  )
+  await button('Copy Full Text').click()
+  expect(await copied).toBe(shown)
+})
