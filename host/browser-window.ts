@@ -83,7 +83,10 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     const contents = this.webContents
     contents.on('attached', (target: Target) => void this.#surface.attach(target))
     contents.on('repainted', () => void this.#surface.reshape().catch(() => {}))
-    contents.once('first-paint', () => this.emit('ready-to-show'))
+    contents.once('first-paint', () => {
+      // A page may still paint while its window goes.
+      if (!this.#destroyed) this.emit('ready-to-show')
+    })
     contents.on('close-asked', (answer: (close: boolean) => void) => answer(this.#mayClose()))
     contents.on('target-gone', () => this.#lostTarget())
     contents.on('menu-key', (input: Input) => this.#choose(roleOfKey(input)))

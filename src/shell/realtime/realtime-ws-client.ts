@@ -40,6 +40,8 @@ const LONGEST_RECONNECT_DELAY = 10_000
 const CONNECT_LIMIT = 10_000
 /** How long a resume or the end of a recording waits for its connection. */
 const RESUME_LIMIT = 5000
+/** A connection that has taken no sound for so long is dead, though nobody has closed it. */
+const STALL_LIMIT = 10_000
 /** The service gets this long to take a final frame before the next step. */
 const FINAL_FRAME_PAUSE = 100
 
@@ -54,6 +56,9 @@ export class RealtimeWsClient {
   readonly #segmenter = new ParagraphSegmenter()
   /** Sound that waits for the next connection. */
   #unsent: Uint8Array[] = []
+  /** Sound that the network has not taken yet, oldest first: a lost connection leaves it to the next. */
+  #leaving: Uint8Array[] = []
+  #lastTaken = 0
   /** The last frames of this connection are on their way: nothing may follow them. */
   #isEnding = false
 
@@ -76,9 +81,10 @@ export class RealtimeWsClient {
   }
 
   sendAudio(pcm: Uint8Array) {
-    if (this.#canSend && !this.#isEnding) return this.#send({ type: 'data' }, pcm)
-    const isOpening = this.#status === 'connecting' || this.#status === 'reconnecting'
-    if (isOpening || this.#isEnding) this.#unsent.push(Uint8Array.from(pcm))
+    if (['idle', 'paused', 'closed'].includes(this.#status)) return
+    const sound = Uint8Array.from(pcm)
+    if (this.#canSend && !this.#isEnding) this.#sendSound(sound)
+    else this.#unsent.push(sound)
   }
 
   /** Ends the connection and keeps the record open. Does nothing without an open connection. */
@@ -174,7 +180,19 @@ export class RealtimeWsClient {
     await wait(FINAL_FRAME_PAUSE)
   }
 
-  #send(kind: FrameKind, pcm?: Uint8Array) {
+  #sendSound(pcm: Uint8Array) {
+    const leaving = this.#leaving
+    if (leaving.length === 0) this.#lastTaken = Date.now()
+    else if (Date.now() - this.#lastTaken > STALL_LIMIT) this.#socket?.terminate()
+    leaving.push(pcm)
+    this.#send({ type: 'data' }, pcm, error => {
+      if (error) return
+      leaving.shift()
+      this.#lastTaken = Date.now()
+    })
+  }
+
+  #send(kind: FrameKind, pcm?: Uint8Array, onTaken?: (error?: Error) => void) {
     const options = this.#options
     const content = {
       cid: this.#cid,
@@ -185,7 +203,7 @@ export class RealtimeWsClient {
       recordId: this.#recordId,
       recordTitle: options.recordTitle,
     }
-    this.#socket?.send(interpretationFrame(content, kind, pcm))
+    this.#socket?.send(interpretationFrame(content, kind, pcm), onTaken)
   }
 
   #connect() {
@@ -207,7 +225,7 @@ export class RealtimeWsClient {
       log('INFO', 'WebSocket connected', { url: wsUrl, readyState: socket.readyState, cid })
       const waiting = this.#unsent
       this.#unsent = []
-      for (const pcm of waiting) this.#send({ type: 'data' }, pcm)
+      for (const pcm of waiting) this.#sendSound(pcm)
     })
     socket.on('message', data => this.#receive(data))
     socket.on('error', (error: NodeJS.ErrnoException) => {
@@ -224,6 +242,7 @@ export class RealtimeWsClient {
   #letGo() {
     const socket = this.#socket
     this.#socket = undefined
+    this.#leaving = []
     if (!socket) return
     socket.removeAllListeners()
     socket.on('error', () => {})
@@ -233,6 +252,7 @@ export class RealtimeWsClient {
 
   #loseConnection() {
     if (this.#status === 'closed') return
+    this.#unsent.unshift(...this.#leaving)
     this.#letGo()
     this.#reconnectAttempts += 1
     if (this.#reconnectAttempts > MOST_RECONNECTS) {
