@@ -219,6 +219,21 @@ describe.each(['win32', 'darwin'] as const)('the window on %s', system => {
   })
 })
 
+it('gives the main window back when its page crashes, and opens anew with its text', async () => {
+  await start()
+  await openPopup()
+  await input(popup).fill('你好')
+  await translation(popup).getByText('Hello').waitFor()
+  await app.shell.crash('text-translate-window')
+  await waitFor(async () => {
+    expect(await stateOf('main.html')).toMatchObject({ minimized: false, focused: true })
+    expect(await stateOf('text-translate-window')).toBeUndefined()
+  })
+  await openPopup()
+  await translation(popup).getByText('Hello').waitFor()
+  expect(await input(popup).inputValue()).toBe('你好')
+})
+
 it('remembers its place, but not one on a display that is gone', async () => {
   await start()
   await openPopup()

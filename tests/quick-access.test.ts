@@ -90,6 +90,18 @@ it('registers shortcuts that it can not keep, and says so', async () => {
 
 const rows = (panel: Page) => panel.getByRole('menuitem').allTextContents()
 
+it('opens the panel anew after its page has crashed', async () => {
+  app = await launch({ floatingBall: true })
+  await openMain()
+  await (await app.window('floating-ball-panel')).getByRole('menuitem').first().waitFor()
+  await app.shell.crash('floating-ball-panel')
+  await (await app.window('floating-ball')).getByRole('img').click()
+  await (await app.window('floating-ball-panel')).getByRole('menuitem').first().waitFor()
+  await waitFor(async () =>
+    expect(await stateOf('floating-ball-panel')).toMatchObject({ focused: true }),
+  )
+})
+
 it('offers its actions beside the floating ball', async () => {
   app = await launch({ floatingBall: true })
   const main = await openMain()

@@ -3,16 +3,16 @@ import type { WebContents } from 'electron'
 /** A page that lives no longer than this would only crash over and over. */
 const SHORT_LIFE = 60_000
 
-let reloadedAt = Number.NEGATIVE_INFINITY
+const reloads = new WeakMap<WebContents, number>()
 
-/** Brings the main window's page back, unless it has only just come back from another crash. */
+/** Brings the page of a window back, unless it has only just come back from another crash. */
 export function reloadCrashedPage(contents: WebContents) {
   const now = performance.now()
-  if (now - reloadedAt < SHORT_LIFE) {
+  if (now - (reloads.get(contents) ?? Number.NEGATIVE_INFINITY) < SHORT_LIFE) {
     console.error('[main] The page has crashed again and stays as it is')
     return
   }
-  reloadedAt = now
+  reloads.set(contents, now)
   console.error('[main] The page has crashed and is loaded again')
   contents.reload()
 }

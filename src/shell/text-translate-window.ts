@@ -126,6 +126,12 @@ function createWindow() {
     event.preventDefault()
     hideTextTranslateWindow()
   })
+  window.webContents.on('render-process-gone', () => {
+    if (popup() !== window) return
+    // Nobody could see it any more; the next order to show it makes a new one.
+    hideTextTranslateWindow()
+    destroyTextTranslateWindow()
+  })
   window.on('move', () => {
     clearTimeout(positionTimer)
     positionTimer = setTimeout(savePosition, REST)

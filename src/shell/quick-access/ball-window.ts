@@ -1,5 +1,6 @@
 /** The small ball above all other windows, and how it is dragged. */
 import { BrowserWindow, type Point, screen } from 'electron'
+import { reloadCrashedPage } from '../crashed-page'
 import { loadPage, pagePreferences } from '../pages'
 import { BALL_WINDOW_SIZE, contains, firstPosition, snap, visibleBall } from './ball-geometry'
 
@@ -38,6 +39,7 @@ export function openBall(saved: Point | null, onRest: (position: Point) => void)
       if (window === ball) onRest(ballPosition()!)
     }, REST)
   })
+  ball.webContents.on('render-process-gone', () => reloadCrashedPage(ball.webContents))
   ball.on('closed', () => {
     if (window === ball) window = undefined
   })

@@ -37,6 +37,8 @@ export function preparePanel({ size }: Panel) {
     console.log('[floating-ball] panel blur -> hide')
     hidePanel()
   })
+  // The next opening makes a new one.
+  panel.webContents.on('render-process-gone', () => panel.destroy())
   panel.on('closed', () => {
     if (window !== panel) return
     window = undefined

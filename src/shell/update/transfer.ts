@@ -30,8 +30,7 @@ interface Answer {
 export async function downloadFile(url: URL, path: string, { controller, onProgress }: Transfer) {
   const silence = setTimeout(() => controller.abort(timedOut()), limits.silence)
   try {
-    const response = await followRedirects(url, controller.signal)
-    silence.refresh()
+    const response = await followRedirects(url, controller.signal, () => silence.refresh())
     const report = progressReporter(lengthOf(response), onProgress)
     const transferred = await writeFile(response, path, size => {
       silence.refresh()
@@ -48,11 +47,12 @@ export async function downloadFile(url: URL, path: string, { controller, onProgr
   }
 }
 
-async function followRedirects(url: URL, signal: AbortSignal) {
+async function followRedirects(url: URL, signal: AbortSignal, onAnswer: () => void) {
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     requireAllowedHost(url)
     if (url.protocol !== 'https:') throw new Error(`Protocol "${url.protocol}" not supported`)
     const { status, location, response } = await send(url, signal)
+    onAnswer()
     if (status === 200 && response) return response
     const isRedirect = status === 301 || status === 302
     if (!isRedirect || !location) throw new Error(`HTTP ${status}`)
