@@ -3,7 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { PNG } from 'pngjs'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { DesktopBridge, Rectangle } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
 import { signIn } from './page-stores'
@@ -13,12 +13,23 @@ declare const desktopBridge: DesktopBridge
 let app: App
 let main: Page
 
-beforeEach(async () => {
+const whole = { x: 0, y: 0, width: 1600, height: 900 }
+
+beforeAll(async () => {
   app = await launch()
   main = await app.window('main')
   await signIn(app, main, '13800000013')
 })
-afterEach(() => app?.close())
+afterAll(() => app.close())
+
+beforeEach(() => app.shell.displays([{ id: 1, bounds: whole, scaleFactor: 1 }]))
+afterEach(async () => {
+  await main.evaluate(() => {
+    desktopBridge.screenshot.close()
+    desktopBridge.pin.closeAll()
+  })
+  await waitFor(() => expect(app.windows()).toEqual([main]))
+})
 
 const waitFor = <T>(check: () => T | Promise<T>) =>
   vi.waitFor(check, { timeout: 15_000, interval: 50 })
@@ -62,10 +73,6 @@ async function startCapture() {
   await main.evaluate(() => desktopBridge.app.focusMainWindow())
   await waitFor(async () => expect((await stateOf('main'))?.focused).toBe(true))
   await main.getByRole('button', { name: 'Screenshot translation' }).click()
-  return openOverlay()
-}
-
-async function openOverlay() {
   const overlay = await app.window('screenshot-overlay')
   await overlay.locator('.background img').waitFor()
   return overlay
@@ -112,8 +119,7 @@ it('translates exactly what the selection shows, and gives everything back with 
   await pin.locator('img').waitFor()
 
   for (const scaleFactor of [1, 2]) {
-    const bounds = { x: 0, y: 0, width: 1600, height: 900 }
-    await app.shell.displays([{ id: 1, bounds, scaleFactor }])
+    await app.shell.displays([{ id: 1, bounds: whole, scaleFactor }])
     const overlay = await startCapture()
     await drag(overlay, [150, 160], [270, 240])
     await preview(overlay).waitFor()
@@ -137,6 +143,8 @@ it('translates exactly what the selection shows, and gives everything back with 
 })
 
 it('shows only the latest of the regions that were chosen on one of two displays', async () => {
+  const before = requests().length
+  const asked = () => requests().slice(before)
   const left = { x: 0, y: 0, width: 800, height: 900 }
   await app.shell.displays([
     { id: 1, bounds: left, scaleFactor: 1 },
@@ -155,14 +163,14 @@ it('shows only the latest of the regions that were chosen on one of two displays
   await overlay.locator('.highlight').waitFor()
   await overlay.mouse.click(300, 350)
   await overlay.getByText('400 × 300').waitFor()
-  await waitFor(() => expect(requests()).toHaveLength(1))
+  await waitFor(() => expect(asked()).toHaveLength(1))
   await waitFor(() => expect(pagesOf('screenshot-overlay')).toEqual([overlay]))
 
   app.service.images.reply({ delay: 2500 })
   await drag(overlay, [500, 500], [400, 400])
   await overlay.getByText('300 × 200').waitFor()
-  await waitFor(() => expect(requests()).toHaveLength(2))
-  await waitFor(() => expect(requests()[0]!.end).toBe('cut'))
+  await waitFor(() => expect(asked()).toHaveLength(2))
+  await waitFor(() => expect(asked()[0]!.end).toBe('cut'))
   expect(await overlay.getByRole('progressbar').isVisible()).toBe(true)
 
   await preview(overlay).waitFor()
@@ -172,14 +180,14 @@ it('shows only the latest of the regions that were chosen on one of two displays
   // A result that comes while the region is held waits until it is let go, and then fits no more.
   app.service.images.reply({ delay: 500 })
   await overlay.getByRole('button', { name: 'Swap languages' }).click()
-  await waitFor(() => expect(requests()).toHaveLength(3))
+  await waitFor(() => expect(asked()).toHaveLength(3))
   await overlay.mouse.move(250, 300)
   await overlay.mouse.down()
   await overlay.mouse.move(300, 350, { steps: 3 })
-  await waitFor(() => expect(requests()[2]!.end).toBe('complete'))
+  await waitFor(() => expect(asked()[2]!.end).toBe('complete'))
   expect(await overlay.getByRole('progressbar').isVisible()).toBe(true)
   await overlay.mouse.up()
-  await waitFor(() => expect(requests()).toHaveLength(4))
+  await waitFor(() => expect(asked()).toHaveLength(4))
   await preview(overlay).waitFor()
   expect(await preview(overlay).boundingBox()).toMatchObject({ x: 150, y: 250 })
 })
@@ -206,7 +214,7 @@ it('says what went wrong and keeps the region usable', async () => {
 
 it('copies, saves and pins what is shown', async () => {
   const text = 'water\nfire'
-  app.service.images.reply({ text }, Number.POSITIVE_INFINITY)
+  app.service.images.reply({ text })
   let overlay = await startCapture()
   await drag(overlay, [100, 100], [400, 300])
   await preview(overlay).waitFor()
