@@ -85,7 +85,7 @@ describe('the list', () => {
     await page.mouse.move(600, 400)
     await waitFor(async () => {
       for (const text of await shown()) seen.add(text)
-      await page.mouse.wheel(0, 1500)
+      await page.mouse.wheel(0, 500)
       expect(await page.getByText('End of Page').isVisible()).toBe(true)
     })
     for (const text of await shown()) seen.add(text)

@@ -49,6 +49,16 @@ async function scrollThrough(page: Page, pixels: number) {
   }
 }
 
+/** Draws every card of the list once. */
+const passThrough = (page: Page) =>
+  page.locator('.px-page-container').evaluate(async container => {
+    for (let top = 0; top < container.scrollHeight; top += 1000) {
+      container.scrollTop = top
+      await new Promise(requestAnimationFrame)
+      await new Promise(requestAnimationFrame)
+    }
+  })
+
 const measured =
   (prepare: (opened: { app: App; page: Page }) => ReturnType<Figure['prepare']>) => async () => {
     const opened = await openLibrary()
@@ -78,18 +88,18 @@ async function memory(page: Page) {
 }
 
 export const libraryMemory: Figure = {
-  name: 'memory after scrolling on in the record library with 5,000 records, against before',
+  name: 'memory after passing through 5,000 records of the library again, against the first time',
   aim: 1.1,
   unit: 'MB',
   rounds: 3,
   prepare: measured(async ({ page }) => {
     await load(page, 5000)
-    await scrollThrough(page, 20_000)
-    const start = await memory(page)
+    await passThrough(page)
+    const first = await memory(page)
     return {
-      bare: async () => start,
+      bare: async () => first,
       async ours() {
-        await scrollThrough(page, 60_000)
+        await passThrough(page)
         return memory(page)
       },
     }

@@ -1,10 +1,10 @@
-import { type Component, defineAsyncComponent } from 'vue'
+import { defineAsyncComponent } from 'vue'
 import type { ListType, TranslationRecord } from './record-model'
 
 /**
- * What the drawer with a record's details is given. It is made with the page and shows whatever
- * `item` is there while it is `visible`, also when it has just been made; it closes itself through
- * the store's `closeCardDrawer`.
+ * What the drawer with a record's details is given. It shows whatever `item` is there while it is
+ * `visible`, also when it has just been made, and closes itself through the store's
+ * `closeCardDrawer`.
  */
 export interface RecordDrawerProps {
   visible: boolean
@@ -12,11 +12,7 @@ export interface RecordDrawerProps {
   item?: TranslationRecord
 }
 
-const modules = import.meta.glob<Component>('../detail/RecordDetailDrawer.vue', {
-  import: 'default',
-})
-
-export const RecordDetailDrawer = defineAsyncComponent(async () => {
-  const [load] = Object.values(modules)
-  return load ? load() : { render: () => null }
-})
+/** Loaded after the page, which shows its list without it. */
+export const RecordDetailDrawer = defineAsyncComponent(
+  () => import('../detail/RecordDetailDrawer.vue'),
+)
