@@ -1,4 +1,5 @@
 import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron'
+import { messageOf } from '@/common/error-message'
 import { isOwnPage } from '../pages'
 import { mainWindow } from '../windows'
 import { contract } from './contract'
@@ -91,7 +92,7 @@ function serveOne(operation: Operation, channel: string, handler: AnyHandler) {
     try {
       return { value: await handler(value, event.sender) }
     } catch (error) {
-      return { failure: error instanceof Error ? error.message : String(error) }
+      return { failure: messageOf(error) }
     }
   })
 }

@@ -1,4 +1,5 @@
 import { shell } from 'electron'
+import { messageOf } from '@/common/error-message'
 import type { AudioDeviceList, RecorderResult } from '../bridge/contract'
 import { isMac } from '../system'
 import type { CaptureModule } from './capture-module'
@@ -53,7 +54,7 @@ export class AudioDeviceManager {
         : { success: false, error: `code=${code}` }
     } catch (error) {
       logFailure('installVirtualDriver', error)
-      return { success: false, error: error instanceof Error ? error.message : String(error) }
+      return { success: false, error: messageOf(error) }
     }
   }
 

@@ -6,6 +6,7 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type RawData, WebSocket } from 'ws'
+import { messageOf } from '@/common/error-message'
 import { decodeFrame, type FrameHeader } from '@/common/platform-frame'
 import type { ParagraphSnapshot, RecorderError, ServiceAuth } from '../bridge/contract'
 import {
@@ -317,5 +318,3 @@ function bytesOf(data: RawData) {
   const bytes = Array.isArray(data) ? Buffer.concat(data) : data
   return bytes instanceof ArrayBuffer ? bytes : Uint8Array.from(bytes)
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))

@@ -2,6 +2,7 @@
  * Records the computer's sound and the microphone and has it interpreted. What changes a recording
  * runs one after another, so each step finds the recording as the one before has left it.
  */
+import { messageOf } from '@/common/error-message'
 import { createQueue } from '@/common/queue'
 import type {
   AudioRecordType,
@@ -307,7 +308,6 @@ export class RecorderService {
 }
 
 const refusal = (error: string): RecorderResult => ({ success: false, error })
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 let service: RecorderService | undefined
 
