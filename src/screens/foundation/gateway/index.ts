@@ -2,6 +2,7 @@ import type { Router } from 'vue-router'
 import { openText, sealText } from '../request/envelope'
 import { contentMd5, signatureHeaders } from '../request/signature'
 import { TransferError, type Transferred, transferText } from '../request/transfer'
+import { store } from '../storage'
 import { storageKeys } from '../storage-keys'
 import { findToken } from './reply-token'
 
@@ -156,7 +157,7 @@ function read(path: string, { status, text, transfer }: Transferred, secret?: st
   const token =
     transfer.getResponseHeader(TOKEN_KEY) ||
     (path.includes(LOGIN_PATH) ? findToken(content) : undefined)
-  if (token) localStorage.setItem(TOKEN_KEY, token)
+  if (token) store(TOKEN_KEY, token)
   if (status !== 200) throw reply
   return reply
 }
