@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { type App, launch } from './app'
-import { signIn } from './page-stores'
+import { signIn, store } from './page-stores'
 
 const LIMIT = 15_000
 const API = '/business/v1'
@@ -195,6 +195,11 @@ describe('the list', () => {
   })
 })
 
+interface Library {
+  recordList: object[]
+  collectItem(record: object): Promise<string>
+}
+
 describe('a bookmark', () => {
   const star = (text: string, name: string) => card(text).getByRole('button', { name, exact: true })
 
@@ -217,6 +222,27 @@ describe('a bookmark', () => {
     await page.getByText('No Records').waitFor()
   })
 
+  it('of a photo stands beside those of its sentences', async () => {
+    const ocrText = ['Noodles', 'Tea'].map((srcText, place) => ({ seq: place + 1, srcText }))
+    addRecords(1, { ocrText, srcText: undefined, title: 'Menu' }, 'ocr')
+    await open()
+    await button('Bookmark').click()
+    await message('Bookmarked')
+    const library = await store<Library>(page, 'data-center')
+    // A second click within 200 ms counts as a double click.
+    await page.waitForTimeout(300)
+    const outcome = await library.evaluate(({ recordList: [photo], collectItem }) =>
+      collectItem({ ...photo, seq: 2 }),
+    )
+    expect(outcome).toBe('done')
+    await reopen('?listType=collect')
+    expect(await page.locator('.card').count()).toBe(2)
+    await star('Tea', 'Unbookmark').click()
+    await page.getByRole('dialog').getByRole('button', { name: 'Unbookmark' }).click()
+    await card('Tea').waitFor({ state: 'detached' })
+    expect(await page.locator('.card').count()).toBe(1)
+  })
+
   it.each([
     ['refused', { code: '500000' }],
     ['lost', { drop: 'before' }],
@@ -233,6 +259,13 @@ describe('a bookmark', () => {
     await star('2', 'Bookmark').waitFor()
     expect(asked('createFavorRecord')).toHaveLength(1)
   })
+})
+
+it('leaves for the start page when its user signs out', async () => {
+  addRecords(1)
+  await open()
+  await (await store<{ logout(): void }>(page, 'userLogin')).evaluate(user => user.logout())
+  await page.locator('.data-center-page').waitFor({ state: 'detached', timeout: LIMIT })
 })
 
 describe('an interpretation', () => {

@@ -14,7 +14,8 @@ export function registerDevices({ business, store }: Endpoints) {
   business('/business/v1/user/queryTransDeviceList', ({ owner }) => ok(of(owner)))
 
   return {
-    of,
+    /** Whether the user has ever had any. */
+    hasKnown: (owner: string) => owner in kept.value,
     bind(owner: string, devices: TranslatorDevice[]) {
       kept.value[owner] = devices
       kept.save()

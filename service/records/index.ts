@@ -34,7 +34,7 @@ export function records(service: Endpoints) {
     /** Gives a user devices, and records of every kind; does nothing for one who has had them. */
     addSamples(userid: string) {
       const owner = ownerOf(userid)
-      if (devices.of(owner).length > 0) return
+      if (devices.hasKnown(owner)) return
       devices.bind(owner, sampleDevices)
       const samples = sampleRecords(owner, photoAddress)
       library.addAll(samples)
