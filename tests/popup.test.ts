@@ -115,6 +115,24 @@ describe('the text', () => {
     expect((await recordsOf(main)).texts).toEqual(['谢谢'])
   })
 
+  it('leaves the records alone that the page has made since', async () => {
+    await start()
+    await openPopup()
+    await input(popup).fill('你好')
+    await waitFor(async () => expect((await recordsOf(main)).texts).toEqual(['你好']))
+    await popup.getByRole('button', { name: 'Close' }).click()
+    await input(main).fill('')
+    await input(main).fill('谢谢')
+    await waitFor(async () => expect((await recordsOf(main)).texts).toEqual(['谢谢', '你好']))
+
+    await openPopup()
+    await input(popup).fill('')
+    await waitFor(async () => expect((await recordsOf(main)).current).toBeUndefined())
+    await popup.getByRole('button', { name: 'Close' }).click()
+    await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ focused: true }))
+    expect((await recordsOf(main)).texts).toEqual(['谢谢', '你好'])
+  })
+
   it('is left alone by the words that still arrive for the popup once the user goes on in the page', async () => {
     await start()
     await openPopup()

@@ -3,6 +3,7 @@ import type {
   DesktopBridge,
   LangSelectionSnapshot,
   TextContentSnapshot,
+  TranRecordSnapshot,
 } from '@/shell/bridge/contract'
 import { useUserStore } from '../../foundation/user-store'
 import { AUTO_LANG } from '../services/lang-config-store'
@@ -62,14 +63,24 @@ export function bindMainWindowStoreSync(shell: Shell) {
     if (content.mirror(text)) followLanguages()
   }
 
+  /** The popup's list as it last came, in which this window's own changes since are missing. */
+  let lastList: string | undefined
+  void shell.getTranRecord().then(last => {
+    lastList ??= last ? JSON.stringify(last.recordList) : undefined
+  })
+
+  function mirrorRecords({ currentRecordId, recordList, syncCount }: TranRecordSnapshot) {
+    const list = JSON.stringify(recordList)
+    if (list !== lastList) records.recordList = recordList
+    lastList = list
+    records.syncCount = syncCount
+    // The record belongs to the popup's text, and that may no longer be the one shown here.
+    if (content.isMirror()) records.currentRecordId = currentRecordId
+  }
+
   onScopeDispose(shell.onLangSelectionChange(mirrorLanguages))
   onScopeDispose(shell.onTextContentChange(mirrorText))
-  onScopeDispose(
-    shell.onTranRecordChange(({ currentRecordId, ...list }) => {
-      // The record belongs to the popup's text, and that may no longer be the one shown here.
-      records.$patch(content.isMirror() ? { currentRecordId, ...list } : list)
-    }),
-  )
+  onScopeDispose(shell.onTranRecordChange(mirrorRecords))
 }
 
 /** A target that turned out to be the text's own language is replaced by itself: nobody chose that. */
