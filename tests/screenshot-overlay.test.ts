@@ -215,7 +215,7 @@ it('says what went wrong and keeps the region usable', async () => {
 it('copies, saves and pins what is shown', async () => {
   const text = 'water\nfire'
   app.service.images.reply({ text })
-  let overlay = await startCapture()
+  const overlay = await startCapture()
   await drag(overlay, [100, 100], [400, 300])
   await preview(overlay).waitFor()
   const shown = await preview(overlay).getAttribute('src')
@@ -255,16 +255,21 @@ it('copies, saves and pins what is shown', async () => {
   await menu.getByRole('menuitem', { name: 'Show', exact: true }).hover()
   await menu.getByRole('menuitem', { name: 'Show Original' }).click()
   await waitFor(async () => expect(await pin.locator('img').getAttribute('src')).not.toBe(shown))
+})
 
-  for (let count = 2; count <= 10; count++) {
+it('offers no more than ten pins at a time', async () => {
+  for (let count = 1; count <= 10; count++) {
     await pinPicture({ x: count * 50, y: 400, width: 100, height: 100 })
   }
-  overlay = await startCapture()
+  const overlay = await startCapture()
   await drag(overlay, [100, 100], [400, 300])
   const button = overlay.getByRole('button', { name: 'Pin to the screen' })
   await button.waitFor()
   expect(await button.isDisabled()).toBe(true)
-  await pin.mouse.dblclick(100, 100)
+  // The window may be gone before the button is up.
+  await pagesOf('pinned-image')[0]!
+    .mouse.dblclick(70, 70)
+    .catch(() => {})
   await waitFor(async () => expect(await button.isEnabled()).toBe(true))
   await overlay.getByRole('button', { name: 'Copy Image' }).click()
   await waitFor(() => expect(pagesOf('screenshot-overlay')).toEqual([]))

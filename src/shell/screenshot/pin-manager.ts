@@ -9,6 +9,7 @@ import {
   screen,
   type WebContents,
 } from 'electron'
+import { MAX_PINS } from '@/common/pins'
 import type { PinPayload, ShownImage, TextChoice } from '../bridge/contract'
 import { currentLanguage } from '../language'
 import { loadPage, pagePreferences } from '../pages'
@@ -17,7 +18,6 @@ import { sendTo } from '../windows'
 import { copyImage, saveImage } from './image'
 import { PinMenuManager } from './pin-menu-manager'
 
-const MAX_PINS = 10
 /** How much larger than its picture the window is: room for the shadow. */
 const MARGIN = 40
 const MIN_EDGE = 60
