@@ -7,7 +7,7 @@ import type { TextRecordParams } from '../../foundation/api/records'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
-import { readLocalRecords } from './local-records'
+import { readLocalRecords, removeLocalRecords } from './local-records'
 import { useTextTranRecordStore } from './text-record-store'
 
 /** The service's records, newest first, and a gate that holds its answers back. */
@@ -251,6 +251,15 @@ it('gives a text a new record when its own was deleted elsewhere', async () => {
   await records.handleRecord(pair('a', 'again'))
   await settle()
   expect(records.currentRecord).toMatchObject({ srcText: 'a', targetText: 'again' })
+})
+
+it('gives a signed-out user’s text a new record when another window deleted its own', async () => {
+  const store = useTextTranRecordStore()
+  await store.handleRecord(pair('a'))
+  removeLocalRecords([store.currentRecordId!])
+  await store.handleRecord(pair('a b'))
+  expect(readLocalRecords().map(({ srcText }) => srcText)).toEqual(['a b'])
+  expect(store.currentRecord?.srcText).toBe('a b')
 })
 
 it('does not show the service’s records after the sign-out', async () => {

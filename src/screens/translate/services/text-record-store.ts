@@ -225,6 +225,8 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   async function updateRecord(params: TextRecordParams, recordId: string, ownChapter: number) {
     if (!user.isLoggedIn) {
+      // Deleted in another window.
+      if (!isLocal(recordId)) return createRecord(params, ownChapter)
       updateLocalRecord(recordId, params)
       showLocalRecords()
       return
