@@ -1,4 +1,5 @@
 import { caption, longMeeting } from './captions'
+import { drawerOpening } from './drawer'
 import { explanation } from './explanation'
 import { measure } from './figure'
 import { history } from './history'
@@ -20,6 +21,7 @@ const figures = [
   longMeeting,
   popupOpening,
   screenshot,
+  drawerOpening,
 ]
 const wanted = process.env.BENCH
 for (const figure of figures) if (!wanted || figure.name.includes(wanted)) await measure(figure)

@@ -150,10 +150,7 @@ export function useAudioPlayer({ record, visible, onRefresh }: PlayerHost) {
   }
 
   watch(
-    () => {
-      const { recordId, sourceAudioUrl, status } = record()
-      return [recordId, sourceAudioUrl, status]
-    },
+    [() => record().recordId, () => record().sourceAudioUrl, () => record().status],
     initOptions,
     { immediate: true },
   )

@@ -1,15 +1,19 @@
-import { GlobalWorkerOptions, getDocument, type PDFDocumentProxy } from 'pdfjs-dist'
+import { getDocument, type PDFDocumentProxy, PDFWorker, VerbosityLevel } from 'pdfjs-dist'
 import PdfWorker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker'
 
 export type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 
 const dataUrl = (folder: string) => new URL(`pdf/${folder}/`, document.baseURI).href
 
-/** Opens a PDF; the worker reads documents beside the page's own work, and is shared by all of them. */
+/** Reads documents beside the page's own work, and outlives each of them. */
+let worker: PDFWorker | undefined
+
 export function openPdf(url: string) {
-  GlobalWorkerOptions.workerPort ??= new PdfWorker()
+  worker ??= PDFWorker.create({ port: new PdfWorker() })
   return getDocument({
     url,
+    worker,
+    verbosity: VerbosityLevel.ERRORS,
     cMapUrl: dataUrl('cmaps'),
     cMapPacked: true,
     standardFontDataUrl: dataUrl('standard_fonts'),
