@@ -69,14 +69,15 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     const recordIds = records.flatMap(({ recordId }) => recordId || [])
     if (recordIds.length === 0) return 'dropped'
     const filter = isAiSimulList.value ? {} : filters.produceExtraParams(true)
-    const isSameList = lists.holdList()
+    const asked = listType.value
     const { code } = await deleteRecordApi(
       activePlatform.value,
       { recordIds, ...filter },
       variant(),
     )
     if (code !== SUCCESS) return refuse(code)
-    if (isSameList()) lists.remove(records)
+    // The list may have been searched anew meanwhile, and still hold them.
+    if (listType.value === asked) lists.remove(records)
     toast.success(globalLocaleMsg('dataCenter.deleteSuccess'))
     return 'done'
   }
@@ -84,10 +85,10 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
   async function removeBookmarks(records: TranslationRecord[]): Promise<RecordOutcome> {
     const favorIds = records.flatMap(({ favorId }) => favorId || [])
     if (favorIds.length === 0) return 'dropped'
-    const isSameList = lists.holdList()
+    const asked = listType.value
     const { code } = await batchDeleteFavorRecord({ favorIds }, variant())
     if (code !== SUCCESS) return refuse(code)
-    if (listType.value === 'collect' && isSameList()) lists.remove(records)
+    if (asked === 'collect' && listType.value === asked) lists.remove(records)
     toast.success(globalLocaleMsg('dataCenter.uncollectSuccess'))
     return 'done'
   }
@@ -133,8 +134,8 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
   })
 
   function bookmarkParams({ recordId, scene, seq }: TranslationRecord): FavorRecordParams {
-    if (scene === 'ocr')
-      return seq ? { recordId, type: 'PART', itemId: seq } : { recordId, type: 'FULL' }
+    if (scene === 'ocr' && seq) return { recordId, type: 'PART', itemId: seq }
+    if (scene === 'ocr') return { recordId, type: 'FULL' }
     if (!scene.includes('fyj')) return { recordId }
     return { recordId, scene, deviceId: deviceIdOf(filters.activeDevice.value) }
   }

@@ -96,13 +96,14 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
       if (code !== SUCCESS) throw new Error(globalLocaleMsg('common.networkErrorWarn'))
       const page = data ?? []
       // The entry behind which the page was asked for may be gone, and nothing follows what is gone.
-      if (page.length === 0 && last && !state.list.includes(last))
-        return void (await loadPage(count))
+      if (page.length === 0 && last && !state.list.includes(last)) {
+        await loadPage(count)
+        return
+      }
       append(state, page)
       state.hasMore = page.length > 0 && (total ? page.length < total : isFullPage(page, count))
     } catch (error) {
-      if (!own.isLatest) return
-      showError(error)
+      if (own.isLatest) showError(error)
     } finally {
       if (own.isLatest) pageLoading.value = false
     }
@@ -146,19 +147,14 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     }
   }
 
-  /** Gives the function that tells whether the list is still the one of the present search. */
-  function holdList() {
-    const own = turn
-    return () => own.isLatest
-  }
-
-  /** Takes entries out and fills the first page up again. */
+  /** Takes out what is there of these entries, and fills the first page up again. */
   function remove(records: readonly TranslationRecord[]) {
     const state = currentState.value
     const gone = new Set(records.map(identityOf))
-    state.list = state.list.filter(record => !gone.has(identityOf(record)))
-    const missing = PAGE_SIZE - state.list.length
-    if (missing > 0) void loadPage(missing)
+    const left = state.list.filter(record => !gone.has(identityOf(record)))
+    if (left.length === state.list.length) return
+    state.list = left
+    if (left.length < PAGE_SIZE) void loadPage(PAGE_SIZE - left.length)
   }
 
   /** For the refresh button, a change of the filters, and whatever shows that the list is out of date. */
@@ -186,7 +182,6 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     recordList,
     hasMore,
     identityOf,
-    holdList,
     search,
     loadPage,
     remove,
