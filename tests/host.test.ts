@@ -411,7 +411,7 @@ it('names what it lacks', async () => {
   const page = await start()
   const messages = await inMain(page, main => {
     const attempts = [
-      () => main.desktopCapturer.getSources({ types: ['screen'] }),
+      () => main.crashReporter.getLastCrashReport(),
       () => main.window.setTouchBar(null),
       () => main.app.getGPUInfo('basic'),
       () => main.protocol.handle('plain', () => new Response()),
@@ -426,7 +426,7 @@ it('names what it lacks', async () => {
     })
   })
   expect(messages).toEqual([
-    'Error: not offered by the host layer: desktopCapturer',
+    'Error: not offered by the host layer: crashReporter',
     'Error: not offered by the host layer: BrowserWindow.setTouchBar',
     'Error: not offered by the host layer: app.getGPUInfo',
     'Error: not offered by the host layer: "plain" without "standard" and "secure"',

@@ -57,7 +57,7 @@ it.each([
   ['an early end', `${file}?cut=100000`, 'CONNECTION_RESET', /./],
   ['silence', `${file}?stall=100000`, 'TIMEOUT', /./],
 ])('gives up at %s', async (_, address, code, message) => {
-  limits.silence = 300
+  limits.silence = code === 'TIMEOUT' ? 300 : 10_000
   const error = await download(address).catch(mapNetworkError)
   expect(error).toEqual({ code, message: expect.stringMatching(message) })
 })
