@@ -140,6 +140,20 @@ describe('the input', () => {
     expect(await source().inputValue()).toBe('ab')
   })
 
+  it('keeps a long text whole when the login runs out', async () => {
+    await signIn(app, page, '13800000001')
+    await source().fill('x'.repeat(1200))
+    await page.getByText('1200/3500').waitFor()
+    const user = await store<{ expire(): void }>(page, 'userLogin')
+    await user.evaluate(user => user.expire())
+    await page.getByText('1200/1000').waitFor()
+    await source().press('y')
+    await page.getByText('Word Limit Reached. Log in for more.').waitFor()
+    await source().press('Backspace')
+    await page.getByText('1199/1000').waitFor()
+    expect(await source().inputValue()).toBe('x'.repeat(1199))
+  })
+
   it('takes what is pasted as plain text, without the quotes around a single line', async () => {
     for (const [copied, expected] of [
       ['"one line"', 'one line'],
