@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { TextTranRecord } from '@/shell/bridge/contract'
+import { readStoredExplanation } from '../../foundation/generated/stored-explanation'
 import { useUserStore } from '../../foundation/user-store'
 import { useTextContentStore } from '../services/text-content-store'
 import { useTextTranRecordStore } from '../services/text-record-store'
@@ -73,7 +74,7 @@ export const useTermExplanationStore = defineStore('text-tran-term-explanation',
   /** Shows what the record has kept, without a request. */
   function restoreFromRecord({ recordId, termExplanation, recordBenefitRemain }: TextTranRecord) {
     reset()
-    const stored = termExplanation && readStored(termExplanation)
+    const stored = termExplanation && readStoredExplanation(termExplanation)
     if (!stored) return
     markdown.value = stored.markdown
     run.activeExplanationId.value = stored.explanationId
@@ -110,19 +111,3 @@ export const useTermExplanationStore = defineStore('text-tran-term-explanation',
     restoreFromRecord,
   }
 })
-
-/** Older records keep the text under other names. */
-function readStored(json: string) {
-  let stored: Record<string, unknown>
-  try {
-    stored = Object(JSON.parse(json))
-  } catch (error) {
-    console.warn('The stored explanation can not be read:', error)
-    return undefined
-  }
-  const { markdown, content, text, explanationId } = stored
-  return {
-    markdown: `${markdown || content || text || ''}`,
-    explanationId: `${explanationId ?? ''}`,
-  }
-}
