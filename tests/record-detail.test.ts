@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -145,6 +146,41 @@ describe('a recording', () => {
     await page.waitForTimeout(3500)
     expect(asked('webSimulRecordDetail')).toHaveLength(before)
   })
+})
+
+it('saves a recording and a translation, byte for byte', async () => {
+  const saved = async (name: string) => {
+    const digest = createHash('sha256').update(readFileSync(join(app.downloads, name)))
+    return digest.digest('hex')
+  }
+  const served = (address: unknown) =>
+    page.evaluate(async address => {
+      const file = await (await fetch(address)).arrayBuffer()
+      const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', file))
+      return [...digest].map(byte => byte.toString(16).padStart(2, '0')).join('')
+    }, `${address}`)
+  const contentOf = (id: string): Record<string, unknown> =>
+    app.service.records.history(userid).find(({ recordId }) => recordId === id)?.content ?? {}
+
+  await open('sample-2-2', talks)
+  app.service.records.change(userid, 'sample-2-2', { title: 'Talk: spring/summer?' })
+  await open('sample-2-2', talks)
+  await button('Export Simul').click()
+  await drawer().getByRole('menuitem', { name: 'Export Original Audio' }).click()
+  const recording = await served(contentOf('sample-2-2').sourceAudioUrl)
+  await waitFor(async () => {
+    const name = readdirSync(app.downloads).find(name => /^Talk.*spring.*summer.*\.mp3$/.test(name))
+    expect(await saved(name ?? '')).toBe(recording)
+  })
+
+  await open('sample-1-0', files)
+  const { wordUrl, title } = contentOf('sample-1-0')
+  await button('Download Document').click()
+  await drawer().getByRole('menuitem', { name: 'Word' }).click()
+  const translation = await served(wordUrl)
+  await waitFor(async () =>
+    expect(await saved(`${title}`.replace('.pdf', '.docx'))).toBe(translation),
+  )
 })
 
 describe('a document', () => {
