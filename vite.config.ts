@@ -27,6 +27,20 @@ const pdfData = (): Plugin => ({
   },
 })
 
+/**
+ * What nearly every page begins with, in a few files: each request costs more than a small file's
+ * content, and large files are read side by side. The floating ball needs the bridge alone.
+ */
+const sharedFiles = [
+  { name: 'bridge', test: /foundation\/bridge\.ts$/, priority: 3 },
+  { name: 'vue', test: /node_modules\/@?vue\//, priority: 2 },
+  { name: 'texts', test: /src\/assets\/locales\//, priority: 1 },
+  {
+    name: 'page',
+    test: /foundation\/((page|clipboard|latest-only|analytics-start)\.ts|widgets\/IconFont)/,
+  },
+]
+
 export default defineConfig({
   root: screens,
   base: './',
@@ -40,6 +54,7 @@ export default defineConfig({
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {
       input: Object.fromEntries(pages.map(name => [name.slice(0, -5), `${screens}/${name}`])),
+      output: { codeSplitting: { groups: sharedFiles } },
     },
   },
   test: {
