@@ -41,8 +41,8 @@ const boundsOf = async (page: Page) => (await stateOf(new URL(page.url()).search
 const requests = () => app.service.images.requests()
 
 /** Pins a picture whose red is the column and whose green is the row, so that each pixel can be told. */
-async function pinPicture(bounds: Rectangle) {
-  await main.evaluate(async bounds => {
+function pinPicture(bounds: Rectangle) {
+  return main.evaluate(async bounds => {
     const { width, height } = bounds
     const canvas = new OffscreenCanvas(width, height)
     const context = canvas.getContext('2d')!
@@ -58,7 +58,7 @@ async function pinPicture(bounds: Rectangle) {
     })
     const image = reader.result as string
     const originalSize = { width, height }
-    await desktopBridge.pin.create({
+    return desktopBridge.pin.create({
       translatedImage: image,
       originalImage: image,
       showing: 'translated',
@@ -82,12 +82,16 @@ async function startCapture() {
 async function paste() {
   const pasted = main.evaluate(
     () =>
-      new Promise<{ text: string; types: string[] }>(resolve =>
+      new Promise<{ text: string; picture?: string }>(resolve =>
         document.addEventListener(
           'paste',
           ({ clipboardData }) => {
-            const types = [...(clipboardData?.items ?? [])].map(({ type }) => type)
-            resolve({ text: clipboardData?.getData('text') ?? '', types })
+            const text = clipboardData?.getData('text') ?? ''
+            const file = clipboardData?.files[0]
+            if (!file) return resolve({ text })
+            const reader = new FileReader()
+            reader.onload = () => resolve({ text, picture: reader.result as string })
+            reader.readAsDataURL(file)
           },
           { once: true, capture: true },
         ),
@@ -103,6 +107,9 @@ async function drag({ mouse }: Page, from: [number, number], to: [number, number
   await mouse.move(...to, { steps: 3 })
   await mouse.up()
 }
+
+/** The pixels of a data URL's picture. */
+const decode = (url = '') => PNG.sync.read(Buffer.from(url.split(',')[1] ?? '', 'base64')).data
 
 const preview = (overlay: Page) => overlay.locator('.preview img')
 const toolbar = (overlay: Page) => overlay.getByRole('toolbar')
@@ -227,11 +234,8 @@ it('copies, saves and pins what is shown', async () => {
   const path = join(app.userData, 'picture.png')
   await app.shell.answer([path])
   await overlay.getByRole('button', { name: 'Save Image' }).click()
-  const decode = (bytes: Buffer) => PNG.sync.read(bytes).data
   await waitFor(() =>
-    expect(
-      decode(readFileSync(path)).equals(decode(Buffer.from(shown!.split(',')[1]!, 'base64'))),
-    ).toBe(true),
+    expect(PNG.sync.read(readFileSync(path)).data.equals(decode(shown!))).toBe(true),
   )
 
   await overlay.getByRole('button', { name: 'Pin to the screen' }).click()
@@ -261,6 +265,8 @@ it('offers no more than ten pins at a time', async () => {
   for (let count = 1; count <= 10; count++) {
     await pinPicture({ x: count * 50, y: 400, width: 100, height: 100 })
   }
+  const eleventh = await pinPicture({ x: 50, y: 600, width: 100, height: 100 })
+  expect(eleventh).toEqual({ ok: false, reason: 'limit-reached' })
   const overlay = await startCapture()
   await drag(overlay, [100, 100], [400, 300])
   const button = overlay.getByRole('button', { name: 'Pin to the screen' })
@@ -271,7 +277,16 @@ it('offers no more than ten pins at a time', async () => {
     .mouse.dblclick(70, 70)
     .catch(() => {})
   await waitFor(async () => expect(await button.isEnabled()).toBe(true))
+  const shown = decode((await preview(overlay).getAttribute('src'))!)
   await overlay.getByRole('button', { name: 'Copy Image' }).click()
   await waitFor(() => expect(pagesOf('screenshot-overlay')).toEqual([]))
-  await waitFor(async () => expect((await paste()).types).toContain('image/png'))
+  await waitFor(async () => expect(decode((await paste()).picture).equals(shown)).toBe(true))
+})
+
+it('asks for the login again after an overlay has found it expired', async () => {
+  // What an overlay does when the service refuses the stored login.
+  await main.evaluate(() => localStorage.removeItem('morv_user_session'))
+  await main.getByRole('button', { name: 'Screenshot translation' }).click()
+  await main.getByRole('dialog').waitFor()
+  expect(pagesOf('screenshot-overlay')).toEqual([])
 })
