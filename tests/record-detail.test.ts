@@ -108,17 +108,9 @@ it('speaks a text before all of it has arrived; a lost connection frees the butt
 })
 
 describe('a recording', () => {
-  it('takes its captions along, and is played from a caption', async () => {
-    await open('sample-2-1', talks)
-    await button('Play').click()
-    const current = () => drawer().locator('[aria-current]')
-    const second = await drawer().locator('.caption').nth(1).innerText()
-    await waitFor(async () => expect(await current().innerText()).toBe(second))
-
-    const chosen = drawer().locator('.caption').nth(7)
-    await chosen.click()
-    expect(await current().innerText()).toBe(await chosen.innerText())
-    await waitFor(async () => {
+  const current = () => drawer().locator('[aria-current]')
+  const isInTheMiddle = () =>
+    waitFor(async () => {
       const [row, area] = await Promise.all([
         current().boundingBox(),
         drawer().locator('.area').boundingBox(),
@@ -127,8 +119,41 @@ describe('a recording', () => {
       const distance = row.y + row.height / 2 - (area.y + area.height / 2)
       expect(Math.abs(distance)).toBeLessThan(3)
     })
+
+  it('takes its captions along, and is played from a caption', async () => {
+    await open('sample-2-1', talks)
+    await button('Play').click()
+    const second = await drawer().locator('.caption').nth(1).innerText()
+    await waitFor(async () => expect(await current().innerText()).toBe(second))
+
+    const chosen = drawer().locator('.caption').nth(7)
+    await chosen.click()
+    expect(await current().innerText()).toBe(await chosen.innerText())
+    await isInTheMiddle()
     await button('Pause').click()
     await button('Play').waitFor()
+  })
+
+  it('finds its caption among thousands', async () => {
+    await open('sample-2-1', talks)
+    const ps = Array.from({ length: 3000 }, (_, place) => ({
+      bg: place * 10,
+      srcText: `${place} ${'and so on '.repeat(place % 20)}`,
+    }))
+    const res = [{ srcLang: 'en-US', targetLang: 'cmn-Hans-CN', ps }]
+    app.service.records.change(userid, 'sample-2-1', { transResult: { res } })
+    await open('sample-2-1', talks)
+    await waitFor(async () => expect(await button('Play').isEnabled()).toBe(true))
+    await drawer()
+      .locator('.times')
+      .getByText(/00:[1-9]/)
+      .waitFor()
+    const way = await drawer().locator('.el-slider__runway').boundingBox()
+    for (const part of [0.6, 0.2]) {
+      await page.mouse.click((way?.x ?? 0) + (way?.width ?? 0) * part, (way?.y ?? 0) + 2)
+      await button('Pause').click()
+      await isInTheMiddle()
+    }
   })
 
   it('becomes playable by itself, and is left alone once the drawer is closed', async () => {

@@ -1,3 +1,4 @@
+import { markRaw } from 'vue'
 import { docTransProgress } from '../../foundation/api/documents'
 import { fetchFavorDetail, fetchRecordDetail } from '../../foundation/api/records'
 import type { useDataCenterStore } from '../library/data-center-store'
@@ -40,6 +41,8 @@ export async function fetchDetail(id: string, library: Library, signal: AbortSig
         options,
       )
   if (code !== SUCCESS || !data) return { refusal: code }
+  // There may be thousands of captions, and they never change.
+  if (data.transResult) markRaw(data.transResult)
   const progress = isHistory && data.scene === 'doc' ? await progressOf(data.recordId) : {}
   return { detail: withOwnScene({ ...data, ...progress }) }
 }
