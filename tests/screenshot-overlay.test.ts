@@ -200,10 +200,18 @@ it('shows only the latest of the regions that were chosen on one of two displays
 })
 
 it('says what went wrong and keeps the region usable', async () => {
+  // Whether the user belongs to an enterprise makes no difference here.
+  const enterprise = '/business/v1/enterprise/info'
+  const asked = () => app.service.requests(enterprise).length
+  const before = asked()
+  app.service.next(enterprise, { drop: 'before' })
   const overlay = await startCapture()
+  await waitFor(() => expect(asked()).toBeGreaterThan(before))
+
   app.service.images.reply({ text: '' })
   await drag(overlay, [100, 100], [400, 300])
   await overlay.getByText('No content detected').waitFor()
+  expect(await overlay.locator('.el-message').count()).toBe(1)
   expect(await preview(overlay).count()).toBe(0)
 
   app.service.images.reply({ code: '999999' })

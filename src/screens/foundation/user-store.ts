@@ -10,7 +10,7 @@ import { type EnterpriseInfo, toEnterpriseInfo } from './login/enterprise-info'
 import { offlineOtherPCDevices } from './login/other-sessions'
 import { createSignInActions } from './login/sign-in-actions'
 import { AccountType, storedLogin } from './login/stored-login'
-import { type ApiReply, getEnterpriseInfo } from './request'
+import { type ApiReply, getEnterpriseInfo, type RequestOptions } from './request'
 import { retryUntilDone } from './retry'
 import { toast } from './toast'
 
@@ -24,6 +24,9 @@ const UNDER_REVIEW = '800002'
 const DISPLACED = '410101'
 /** Troubles of the service itself, which say nothing about the session. */
 const SERVICE_TROUBLES = new Set(['030001', '999999'])
+
+/** A service out of reach is no news to a window that hardly needs it. */
+type Quiet = Pick<RequestOptions, 'quiet'>
 
 const LONGEST_START = 5_000
 const wait = (time: number) => new Promise<void>(resolve => setTimeout(resolve, time))
@@ -89,18 +92,18 @@ export const useUserStore = defineStore('userLogin', () => {
   }
 
   /** Settles when the login is restored, or goes on behind: a slow service holds no window up. */
-  function initState() {
-    restoring ??= Promise.race([restoreLogin(), wait(LONGEST_START)]).finally(() => {
+  function initState(options?: Quiet) {
+    restoring ??= Promise.race([restoreLogin(options), wait(LONGEST_START)]).finally(() => {
       isInitialized.value = true
       restoring = undefined
     })
     return restoring
   }
 
-  async function restoreLogin() {
+  async function restoreLogin(options?: Quiet) {
     const stored = storedLogin.session
     if (!stored) return resetLogin()
-    if (!(await restoreFromService(stored))) tryAgain(stored)
+    if (!(await restoreFromService(stored, options))) tryAgain(stored)
   }
 
   function tryAgain(stored: string) {
@@ -109,13 +112,13 @@ export const useUserStore = defineStore('userLogin', () => {
   }
 
   /** Answers false when the service was out of reach and it is worth trying again. */
-  async function restoreFromService(stored: string) {
+  async function restoreFromService(stored: string, options?: Quiet) {
     if (storedLogin.session !== stored) return true
     if (isLoggedIn.value && session.value === stored) {
       await fetchEnterpriseInfoReal({ quiet: true })
       if (session.value === stored) restoreAccountType()
     } else {
-      await getUserInfo(stored)
+      await getUserInfo(stored, options)
     }
     // Refused, signed out or signed in anew meanwhile.
     if (storedLogin.session !== stored) return true
@@ -129,7 +132,7 @@ export const useUserStore = defineStore('userLogin', () => {
   }
 
   /** Records the user of a session, unless the login changes meanwhile. */
-  async function getUserInfo(target: string) {
+  async function getUserInfo(target: string, options?: Quiet) {
     session.value = target
     isRestoring.value = true
     try {
@@ -137,7 +140,7 @@ export const useUserStore = defineStore('userLogin', () => {
       if (session.value !== target) return
       const user = toUserInfo(reply.data)
       userInfo.value = user
-      await fetchEnterpriseInfoReal()
+      await fetchEnterpriseInfoReal(options)
       if (session.value !== target) return
       isRestored.value = true
       hasExpired.value = false
@@ -154,7 +157,7 @@ export const useUserStore = defineStore('userLogin', () => {
     isRestoring.value = false
   }
 
-  async function fetchEnterpriseInfoReal(options?: { quiet: boolean }) {
+  async function fetchEnterpriseInfoReal(options?: Quiet) {
     // A sign-in calls this in the step that records the new session, which the request then carries.
     await Promise.resolve()
     const asked = session.value
