@@ -101,9 +101,9 @@ describe('the list', () => {
 
   it('fills a very tall window, and fills up again without gaps or doubles when records go', async () => {
     addRecords(130)
+    await open()
     await page.setViewportSize({ width: 1000, height: 9000 })
     try {
-      await open()
       await waitFor(async () => expect(await shown()).toHaveLength(130))
       for (const text of ['1', '2', '60', '130']) {
         await card(text).hover()
@@ -169,6 +169,10 @@ describe('the list', () => {
       }),
     )
     expect(await box.inputValue()).toBe('')
+    const address = await query()
+    await page.locator('.side-bar').getByText('Records').click()
+    await page.waitForTimeout(300)
+    expect(await query()).toEqual(address)
   })
 
   it('searches as soon as the first device is known, with the tabs of its model', async () => {
@@ -261,11 +265,19 @@ describe('a bookmark', () => {
   })
 })
 
-it('leaves for the start page when its user signs out', async () => {
+it('leaves for the start page when its user signs out, and asks for nothing more', async () => {
   addRecords(1)
   await open()
+  app.service.next(`${API}/deleteRecordById`, { code: '500000', late: 1500 })
+  await card('1').getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await button('Confirm Deletion').click()
+  await waitFor(() => expect(asked('deleteRecordById')).toHaveLength(1))
   await (await store<{ logout(): void }>(page, 'userLogin')).evaluate(user => user.logout())
   await page.locator('.data-center-page').waitFor({ state: 'detached', timeout: LIMIT })
+  await message('Network error')
+  await page.waitForTimeout(300)
+  expect(asked('webRecordList')).toHaveLength(1)
 })
 
 describe('an interpretation', () => {
@@ -314,8 +326,9 @@ describe('a document', () => {
     )
     await page.getByText('Translation failed').waitFor({ timeout: LIMIT })
     const refused = [{ recordId, failedCode: '100004', failedReason: '' }]
-    app.service.next(`${API}/doc/submit`, { code: '000000', data: refused })
-    await button('Retry').click()
+    app.service.next(`${API}/doc/submit`, { code: '000000', data: refused, delay: 500 })
+    await button('Retry').dblclick()
     await message('Too many attempts. Try again later')
+    expect(asked('doc/submit')).toHaveLength(1)
   })
 })

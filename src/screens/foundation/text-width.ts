@@ -1,6 +1,8 @@
+let context: CanvasRenderingContext2D | null | undefined
+
 /** Whether a text is wider than so many pixels. */
 export function isTextTooLong(text: string, maxWidth: number, fontSize = 14) {
-  const context = document.createElement('canvas').getContext('2d')
+  context ??= document.createElement('canvas').getContext('2d')
   if (!context) return false
   context.font = `${fontSize}px Arial`
   return context.measureText(text).width > maxWidth

@@ -27,8 +27,10 @@ export function excerptOf(record: TranslationRecord): { title?: string; lines: L
     case 'simul':
       return { title: simulTitleOf(record), lines: lines(inTarget(simulDesc)) }
     case 'ai-simul': {
-      const name = useI18nMessageGlobal().globalLocaleMsg('dataCenter.aiSimulTranslate')
-      const description = simulDesc || targetText || srcText || desc
+      const { globalLocaleMsg } = useI18nMessageGlobal()
+      const name = globalLocaleMsg('dataCenter.aiSimulTranslate')
+      const nothing = globalLocaleMsg('dataCenter.textNotReco')
+      const description = simulDesc || targetText || srcText || desc || nothing
       return { title: title || desc || name, lines: lines(inTarget(description)) }
     }
     case 'fyj_meeting':

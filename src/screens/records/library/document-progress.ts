@@ -17,6 +17,7 @@ export function createDocumentProgress(lists: RecordLists) {
   let timer: ReturnType<typeof setInterval> | undefined
   /** What was asked before a document began anew tells nothing about it. */
   const begunAt = new Map<string, number>()
+  const beginning = new Set<string>()
 
   function ask() {
     const running = lists.recordList.value.flatMap(({ scene, transStatus, recordId }) =>
@@ -59,6 +60,8 @@ export function createDocumentProgress(lists: RecordLists) {
   /** `onFailure` runs when the service wants to be asked less often. */
   async function retryDocTrans(record: TranslationRecord, onFailure?: () => void) {
     const { recordId, srcLang, targetLang, imgTrans, pdfCompare, modelType = '' } = record
+    if (beginning.has(recordId)) return
+    beginning.add(recordId)
     try {
       const { code, desc, data } = await docTransSubmit({
         recordIds: [recordId],
@@ -76,12 +79,14 @@ export function createDocumentProgress(lists: RecordLists) {
         if (entry) Object.assign(entry, { transStatus: 'running', progress: 0 })
         return
       }
-      void lists.reload()
+      lists.reloadIfShown()
       if (refused.failedCode !== TOO_OFTEN) throw new Error(refused.failedReason)
       onFailure?.()
       toast.error(globalLocaleMsg('dataCenter.frequentOperateWarn'))
     } catch (error) {
       showError(error)
+    } finally {
+      beginning.delete(recordId)
     }
   }
 

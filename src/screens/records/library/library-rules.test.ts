@@ -78,6 +78,8 @@ it('tells the kinds of interpretations apart, and what their cards say', () => {
     title: 'About',
     lines: [{ text: 'said', lang: 'cmn-Hans-CN' }],
   })
+  const silent = excerptOf(record({ scene: 'ai-simul' }))
+  expect(silent.lines).toMatchObject([{ text: 'No Text Recognized' }])
   expect(hasAiSummary({ ...talk, summaryId: ' ' })).toBe(false)
   expect(hasAiSummary({ ...talk, summaryId: 7 })).toBe(false)
   expect(hasAiSummary({ ...talk, aiSummaryStatus: 'SUCCESS' })).toBe(true)

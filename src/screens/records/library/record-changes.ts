@@ -53,7 +53,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
   }
 
   function refuse(code: string): RecordOutcome {
-    void lists.reload()
+    lists.reloadIfShown()
     showRefusal(code)
     return 'refused'
   }

@@ -53,6 +53,8 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
 
   const searches = useLatestOnly()
   let turn = searches.begin()
+  /** Nobody looks at the lists until they are searched again. */
+  let isCleared = true
 
   /** Tells the entries of the shown list apart: a photo and its bookmarked sentences are one record. */
   const identityOf = ({ recordId, favorId }: TranslationRecord) =>
@@ -60,6 +62,7 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
 
   async function search() {
     turn = searches.begin()
+    isCleared = false
     const { signal } = turn
     const state = currentState.value
     state.list = []
@@ -157,15 +160,21 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     if (left.length < PAGE_SIZE) void loadPage(PAGE_SIZE - left.length)
   }
 
-  /** For the refresh button, a change of the filters, and whatever shows that the list is out of date. */
+  /** For the refresh button and a change of the filters. */
   function reload() {
     firstLoad.value = true
     return search()
   }
 
+  /** An answer has shown that the list is out of date; it may come when the page has long gone. */
+  function reloadIfShown() {
+    if (!isCleared) void reload()
+  }
+
   /** Forgets the records, as a change of the login must. */
   function clear() {
     turn = searches.begin()
+    isCleared = true
     Object.assign(historyState, newList())
     Object.assign(favorState, newList())
     firstLoad.value = true
@@ -186,6 +195,7 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     loadPage,
     remove,
     reload,
+    reloadIfShown,
     clear,
   }
 }
