@@ -184,6 +184,23 @@ it('follows the login of the main window, whose dialog it also uses', async () =
   expect(await input(popup).inputValue()).toBe('')
 })
 
+it('translates for the enterprise whose user the main window has signed in meanwhile', async () => {
+  await start()
+  await openPopup()
+  await signIn(app, main, '13800000002')
+  const user = await store<{ isEnterpriseAccount: boolean }>(popup, 'userLogin')
+  const isEnterprise = () => user.evaluate(({ isEnterpriseAccount }) => isEnterpriseAccount)
+  await waitFor(async () => expect(await isEnterprise()).toBe(true))
+  await input(popup).fill('你好')
+  const created = () => app.service.requests('/business/v1/webCreateTextRecord')
+  await waitFor(() => expect(created()).toHaveLength(1))
+  expect(created()[0]!.headers['x-workspace-type']).toBe('enterprise')
+  const [translated] = app.service.platform.requests('textTrans')
+  expect(translated!.envelope).toMatchObject({
+    c: { param: { extparam: { enterpriseId: 'ent-1001' } } },
+  })
+})
+
 it('lets the main window ask for the daily sign-in, once, and goes on translating', async () => {
   await start()
   await openPopup()

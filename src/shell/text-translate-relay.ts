@@ -50,7 +50,7 @@ export function relayTranslation(windows: () => (BrowserWindow | undefined)[]) {
     }: TextContentSnapshot) =>
       update('textContent', { translateModel, srcText, targetText, isTranslating }),
     updateTranRecord: (records: TranRecordSnapshot) => update('tranRecord', records),
-    updateUser: ({ isLogin, hasExpired, userInfo, session }: UserSnapshot) =>
-      update('user', { isLogin, hasExpired, userInfo, session }),
+    updateUser: ({ isLogin, hasExpired, userInfo, session, enterprise }: UserSnapshot) =>
+      update('user', { isLogin, hasExpired, userInfo, session, enterprise }),
   }
 }

@@ -1,7 +1,7 @@
 import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, readonly, ref, shallowRef } from 'vue'
-import type { UserInfo } from '@/shell/bridge/contract'
+import type { UserInfo, UserSnapshot } from '@/shell/bridge/contract'
 import { type AccountLogin, AccountServiceError, getAccountAPI } from './account'
 import { trackNewUser } from './analytics'
 import { desktopBridge, isDesktopApp } from './bridge'
@@ -67,6 +67,12 @@ export const useUserStore = defineStore('userLogin', () => {
   const isPersonalAccount = computed(() => accountType.value === AccountType.PERSONAL)
   const isEnterpriseAccount = computed(() => !isPersonalAccount.value)
   const isEnterpriseJoined = computed(() => enterpriseInfo.value?.joined === true)
+  /** The enterprise for which the user works now, as another window needs to know it. */
+  const workspace = computed(() =>
+    isEnterpriseAccount.value
+      ? { role: accountType.value, enterpriseId: enterpriseInfo.value?.enterpriseId }
+      : null,
+  )
 
   function resetLogin() {
     userInfo.value = null
@@ -201,6 +207,12 @@ export const useUserStore = defineStore('userLogin', () => {
     console.log(`[埋点] ${event}`, userInfo.value?.userid, next)
   }
 
+  /** For a window that follows another's login and stores nothing of it. */
+  function followWorkspace(enterprise: UserSnapshot['enterprise']) {
+    enterpriseInfo.value = toEnterpriseInfo(enterprise)
+    accountType.value = enterpriseInfo.value?.role ?? AccountType.PERSONAL
+  }
+
   const oppositeAccountType = () =>
     isEnterpriseAccount.value
       ? AccountType.PERSONAL
@@ -292,6 +304,8 @@ export const useUserStore = defineStore('userLogin', () => {
     isEnterpriseAdmin,
     isEnterpriseUser,
     isEnterpriseJoined,
+    workspace,
+    followWorkspace,
     initState,
     whenRestored,
     getUserInfo,

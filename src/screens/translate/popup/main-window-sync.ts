@@ -18,8 +18,8 @@ export function bindUserStoreToTranslateWindow(shell: Shell) {
   const user = useUserStore()
   watch(
     () => {
-      const { isInitialized, isLoggedIn: isLogin, hasExpired, userInfo, session } = user
-      return isInitialized && { isLogin, hasExpired, userInfo, session }
+      const { isInitialized, isLoggedIn: isLogin, hasExpired, userInfo, session, workspace } = user
+      return isInitialized && { isLogin, hasExpired, userInfo, session, enterprise: workspace }
     },
     login => {
       if (login) shell.updateUser(JSON.parse(JSON.stringify(login)))

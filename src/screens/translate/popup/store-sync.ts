@@ -66,6 +66,12 @@ export function setupStoreSync() {
         set session(session) {
           user.session = session
         },
+        get enterprise() {
+          return user.workspace
+        },
+        set enterprise(enterprise) {
+          user.followWorkspace(enterprise)
+        },
       },
       push: () => {},
       subscribe: shell.onUserChange,

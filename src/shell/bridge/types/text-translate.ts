@@ -53,4 +53,6 @@ export interface UserSnapshot {
   hasExpired: boolean
   userInfo: UserInfo | null
   session: string | null
+  /** In whose workspace the user works; null in the personal one. */
+  enterprise: { role: string; enterpriseId?: string } | null
 }
