@@ -86,7 +86,7 @@ it('takes its recording with it, but not the next one', async () => {
   )
 })
 
-it('stays while the user is asked whether to quit', async () => {
+it('stays while the user is asked whether to quit, but not without a recording', async () => {
   await start()
   await open()
   await recordForAWhile()
@@ -96,9 +96,14 @@ it('stays while the user is asked whether to quit', async () => {
   await recordForAWhile()
   expect(await subtitles()).toMatchObject([{ visible: true }])
 
+  // The captions' own button ends both.
+  await page.evaluate(async () => {
+    await desktopBridge!.recorder.stop()
+    desktopBridge!.si.closeFloating()
+  })
+  await until(async () => expect(await subtitles()).toEqual([]))
   await page.evaluate(() => desktopBridge!.activeTask.cancelClose())
-  await app.shell.close('floating-subtitle')
-  await until(() => expect(records()).toMatchObject([{ isComplete: true }]))
+  expect(records()).toMatchObject([{ isComplete: true }])
 })
 
 it('shows a recording after the main page has crashed, until the quit completes it', async () => {

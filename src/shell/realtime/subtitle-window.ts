@@ -142,7 +142,8 @@ function endWithWindow(window: BrowserWindow, stopWatching: () => void) {
       .catch(error => console.error('[main] stopRecording on floating closed failed:', error))
   }
   window.on('close', event => {
-    if (isAppQuitPending()) event.preventDefault()
+    const isRecording = getRecorderService().getStatus() !== 'idle'
+    if (isAppQuitPending() && isRecording) event.preventDefault()
     else end()
   })
   window.on('closed', end)
