@@ -64,7 +64,7 @@ export default defineConfig({
         root: at('.'),
         test: {
           name: 'unit',
-          include: ['{src,host,service}/**/*.test.ts'],
+          include: ['{src,host,native,service}/**/*.test.ts'],
           testTimeout: 20_000,
           sequence: { groupOrder: 0 },
         },

@@ -30,7 +30,7 @@ export function stopSound() {
 function nextChunk() {
   const sound = meetingSound()
   const chunk = Buffer.alloc(CHUNK)
-  sound.copy(chunk, 0, position, position + CHUNK)
+  chunk.set(sound.subarray(position, position + CHUNK))
   position += CHUNK
   if (position >= sound.length + SILENCE_BETWEEN) position = 0
   return chunk
