@@ -199,7 +199,9 @@ async function save(response: Response, item: HostDownloadItem) {
 
 function fileName(disposition: string, url: string) {
   const [, encoded] = /filename\*=UTF-8''([^;]+)/i.exec(disposition) ?? []
-  if (encoded) return basename(decodeURIComponent(encoded))
   const [, plain] = /filename="?([^";]+)/i.exec(disposition) ?? []
-  return basename(plain ?? decodeURIComponent(new URL(url).pathname)) || 'download'
+  const name = encoded ? decodeURIComponent(encoded) : plain
+  // Like Chromium, which takes no part of such a name for a folder.
+  if (name) return name.replaceAll(/[\\/:*?"<>|]/g, '_')
+  return basename(decodeURIComponent(new URL(url).pathname)) || 'download'
 }

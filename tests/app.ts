@@ -61,7 +61,7 @@ export async function launch(options: LaunchOptions = {}) {
         ...(display && { DISPLAY: display }),
         APP_DOWNLOADS: downloads,
         APP_STAND_INS: standIns,
-        LANG: 'en_US.UTF-8',
+        LANG: 'C.UTF-8',
         ...(service && {
           APP_SERVICE: new URL(service.origin).host,
           NODE_EXTRA_CA_CERTS: service.certificate.path,

@@ -280,27 +280,27 @@ it('leaves for the start page when its user signs out, and asks for nothing more
   expect(asked('webRecordList')).toHaveLength(1)
 })
 
-describe('an interpretation', () => {
-  const files = () => {
-    try {
-      return readdirSync(app.downloads).filter(name => !/\.(part|crdownload|tmp)$/.test(name))
-    } catch {
-      return []
-    }
+function files() {
+  try {
+    return readdirSync(app.downloads).filter(name => !/\.(part|crdownload|tmp)$/.test(name))
+  } catch {
+    return []
   }
+}
 
+describe('an interpretation', () => {
   it('is saved under its title, byte for byte, whatever the title holds', async () => {
-    addRecords(1, { title: 'Prices: spring/summer?', type: 3 }, 'simul')
+    addRecords(1, { title: '价目: spring/summer?', type: 3 }, 'simul')
     await open('?type=ai-simul')
     const host = app.service.requests().at(-1)?.headers.host
     const downloadLink = `https://${host}/files/bytes/70000/source`
     app.service.next(`${API}/exportSimulRecordText`, { code: '000000', data: { downloadLink } })
-    await card('Prices: spring/summer?').getByRole('button', { name: 'More' }).click()
+    await card('价目: spring/summer?').getByRole('button', { name: 'More' }).click()
     await page.getByText('Export Simul').hover()
     await page.getByRole('menuitem', { name: 'Export Original Audio' }).last().click()
     const name = await waitFor(() => {
       const [name] = files()
-      expect(name).toMatch(/^Prices.*spring.*summer.*\.mp3$/)
+      expect(name).toMatch(/^价目.*spring.*summer.*\.mp3$/)
       return name ?? ''
     })
     const expected = Buffer.from(Array.from({ length: 70_000 }, (_, place) => place % 251))
@@ -310,6 +310,19 @@ describe('an interpretation', () => {
 })
 
 describe('a document', () => {
+  it('is saved under the whole name that the service gives it', async () => {
+    const file = { title: '价目: spring/summer.xlsx', fileType: 'xlsx', srcLang: 'zh' }
+    addRecords(1, { ...file, targetLang: 'en', transStatus: 'success' }, 'doc')
+    await open('?type=doc')
+    const host = app.service.requests().at(-1)?.headers.host
+    const excelUrl = `https://${host}/files/bytes/700/${encodeURIComponent(file.title)}`
+    const data = { ...file, excelUrl }
+    app.service.next(`${API}/webDocRecordDetail`, { code: '000000', data })
+    await page.locator('.card').getByRole('button', { name: 'More' }).click()
+    await page.getByRole('menuitem', { name: 'Download Document' }).click()
+    await waitFor(() => expect(files()).toContain('价目_ spring_summer.xlsx'))
+  })
+
   it('follows its translation; one that can not be begun again so soon says so', async () => {
     const file = { title: 'Plan.pdf', fileType: 'pdf', srcLang: 'en', targetLang: 'zh' }
     const [recordId = ''] = addRecords(1, { ...file, transStatus: 'pending' }, 'doc')
