@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { DesktopBridge, ShortcutAction } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
-import { signIn } from './page-stores'
+import { signIn, startTask } from './page-stores'
 
 declare const desktopBridge: DesktopBridge
 
@@ -203,6 +203,17 @@ it('carries out what was asked for before the page was there', async () => {
   await main.evaluate(() => location.assign('main.html'))
   await main.getByRole('dialog').waitFor()
   await waitFor(() => expect(path(main)).toBe('/doc-translate'))
+})
+
+it('asks in front of a screenshot whether to quit', async () => {
+  app = await launch({ system: 'darwin' })
+  const main = await openMain()
+  await startTask(main)
+  await main.evaluate(() => desktopBridge.screenshot.start())
+  await app.window('screenshot-overlay')
+  await app.shell.chooseInTray('Quit Morvale Translate')
+  await main.getByRole('dialog').waitFor()
+  await waitFor(async () => expect(await stateOf('screenshot-overlay')).toBeUndefined())
 })
 
 it('offers the same in the menu bar of macOS', async () => {

@@ -37,12 +37,8 @@ export const isAppQuitPending = () => pending === 'app' && !isQuitAllowed
 /** A window that is gone, or whose page has crashed, can't answer. */
 const canAsk = () => mainWindow() !== undefined && page !== 'crashed'
 
-/** Quits once the main window's page agrees. */
-export function requestAppQuit() {
-  if (canAsk()) return request('app')
-  allowAppQuit()
-  app.quit()
-}
+/** Quits once the main window's page agrees; whoever hears of attempts to quit hears of this one. */
+export const requestAppQuit = () => app.quit()
 
 /** The before-quit listener that holds a quit back until it is allowed. */
 export function guardQuit(event: Event) {
