@@ -99,6 +99,18 @@ describe('the list', () => {
     expect(asked('webRecordList')).toHaveLength(before.length)
   })
 
+  it('goes on when its end was reached during a slow change', async () => {
+    addRecords(130)
+    await open()
+    app.service.next(`${API}/createFavorRecord`, { delay: 1500 })
+    await card('1').getByRole('button', { name: 'Bookmark' }).click()
+    await page.locator('.px-page-container').evaluate(container => {
+      container.scrollTop = container.scrollHeight
+    })
+    await message('Bookmarked')
+    await waitFor(() => expect(asked('webRecordList').length).toBeGreaterThan(1))
+  })
+
   it('fills a very tall window, and fills up again without gaps or doubles when records go', async () => {
     addRecords(130)
     await open()

@@ -30,25 +30,31 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
 
   const variant = () => (isAiSimulList.value ? { variant: 'ai-simul' } : undefined)
 
+  let latest: Promise<RecordOutcome> | undefined
+
   /** One action at a time for a list, and none twice within a double click. */
   function guarded<Args extends unknown[]>(
     action: (...args: Args) => Promise<RecordOutcome> | RecordOutcome,
   ) {
     let lastCall = Number.NEGATIVE_INFINITY
+    async function run(args: Args): Promise<RecordOutcome> {
+      try {
+        return await action(...args)
+      } catch (error) {
+        showError(error)
+        return 'failed'
+      }
+    }
     return async (...args: Args): Promise<RecordOutcome> => {
       const isTooSoon = performance.now() - lastCall < QUIET
       lastCall = performance.now()
       const state = lists.currentState.value
       if (isTooSoon || state.loading) return 'dropped'
       state.loading = true
-      try {
-        return await action(...args)
-      } catch (error) {
-        showError(error)
-        return 'failed'
-      } finally {
-        state.loading = false
-      }
+      latest = run(args)
+      const outcome = await latest
+      state.loading = false
+      return outcome
     }
   }
 
@@ -58,12 +64,18 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     return 'refused'
   }
 
-  const loadMore = guarded(async () => {
+  const loadNextPage = guarded(async () => {
     const { hasMore, list } = lists.currentState.value
     if (!hasMore || list.length === 0) return 'dropped'
     await lists.loadPage()
     return 'done'
   })
+
+  /** Who has come to the list's end scrolls no further: what is being changed there is waited for. */
+  async function loadMore() {
+    if (lists.currentState.value.loading && !lists.pageLoading.value) await latest
+    return loadNextPage()
+  }
 
   async function deleteRecords(records: TranslationRecord[]): Promise<RecordOutcome> {
     const recordIds = records.flatMap(({ recordId }) => recordId || [])
