@@ -94,6 +94,8 @@ export class Chromium {
   constructor(profile: string, extraFlags: readonly string[]) {
     prepareProfile(profile)
     this.process = spawn(findChromium(), flags(profile, extraFlags), {
+      // Under a locale that is not installed, downloads would lose every name that is not plain English.
+      env: { ...process.env, LC_ALL: 'C.UTF-8' },
       stdio: ['ignore', 'ignore', process.env.HOST_DEBUG ? 'inherit' : 'ignore', 'pipe', 'pipe'],
     })
     this.exited = new Promise(resolve => this.process.once('exit', () => resolve()))

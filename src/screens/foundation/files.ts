@@ -2,6 +2,16 @@ import { desktopBridge, isDesktopApp } from './bridge'
 import { useI18nMessageGlobal } from './locales'
 import { toast } from './toast'
 
+/** Bytes before the ending. File systems take little more, and a browser drops a longer name altogether. */
+const LONGEST_NAME = 200
+
+function fittingName(filename: string) {
+  const ending = /\.\w+$/.exec(filename)?.[0] ?? ''
+  const name = new TextEncoder().encode(filename.slice(0, filename.length - ending.length))
+  // As a stream, it leaves out a character that was cut in two.
+  return new TextDecoder().decode(name.subarray(0, LONGEST_NAME), { stream: true }) + ending
+}
+
 /** Starts a download of the address, or opens it in a new tab of a plain browser. */
 export async function handleDocFileDownload(url: string, filename?: string) {
   // A link without an address leads to the page itself.
@@ -12,7 +22,7 @@ export async function handleDocFileDownload(url: string, filename?: string) {
   const link = document.createElement('a')
   link.href = url
   if (!isDesktopApp) link.target = '_blank'
-  if (filename) link.download = filename
+  if (filename) link.download = fittingName(filename)
   document.body.append(link)
   link.click()
   link.remove()
