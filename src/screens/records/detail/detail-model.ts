@@ -11,7 +11,7 @@ export interface TransResultParagraph {
 }
 
 export interface TransResult {
-  res?: { srcLang: string; targetLang: string; ps?: TransResultParagraph[] }[]
+  res?: { srcLang: string; targetLang: string; ps?: TransResultParagraph[] | null }[]
 }
 
 export interface Caption extends TransResultParagraph {
@@ -81,8 +81,8 @@ export interface RecordDetail extends TranslationRecord, DocumentFiles, DocTrans
 }
 
 export const captionsOf = ({ transResult }: RecordDetail): Caption[] =>
-  (transResult?.res ?? []).flatMap(({ ps = [], srcLang, targetLang }) =>
-    ps.map(paragraph => ({ ...paragraph, srcLang, targetLang })),
+  (transResult?.res ?? []).flatMap(({ ps, srcLang, targetLang }) =>
+    (ps ?? []).map(paragraph => ({ ...paragraph, srcLang, targetLang })),
   )
 
 export const hasRecognisedText = (record: RecordDetail) =>

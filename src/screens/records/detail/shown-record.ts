@@ -12,7 +12,7 @@ export function useShownRecord(onLost: () => void) {
   const store = useDataCenterStore()
   const shown = ref<RecordDetail>()
   const loads = useLatestOnly()
-  let running: 'record' | 'refresh' | undefined
+  let running: { id: string; kind: 'record' | 'refresh' } | undefined
   /** Something has changed since the running refresh was sent. */
   let isOutdated = false
 
@@ -21,15 +21,15 @@ export function useShownRecord(onLost: () => void) {
 
   async function load(id: string, kind: 'record' | 'refresh') {
     const turn = loads.begin()
-    running = kind
-    const bookmark = shown.value?.favorId
+    running = { id, kind }
+    const { recordId, favorId: bookmark } = shown.value ?? {}
     try {
       const { detail, refusal } = await fetchDetail(id, store, turn.signal)
       if (!turn.isLatest) return
       if (detail) {
-        // The user may have set or removed the bookmark while the refresh was on its way.
+        // The user may have set or removed the bookmark while the details were on their way.
         const { favor, favorId } = shown.value ?? {}
-        const isNewer = kind === 'refresh' && favorId !== bookmark
+        const isNewer = detail.recordId === recordId && favorId !== bookmark
         shown.value = { ...detail, ...(isNewer && { favor, favorId }) }
         return
       }
@@ -58,9 +58,14 @@ export function useShownRecord(onLost: () => void) {
   const neighbourOf = (side: 'previous' | 'next') =>
     shown.value?.[neighbours[side][store.listType]] || undefined
 
+  /** Asked for again before it has come, a record is not begun anew: it would never arrive. */
+  async function goTo(id: string) {
+    if (running?.kind !== 'record' || running.id !== id) await load(id, 'record')
+  }
+
   /** Asked for while another record is on its way, it has nothing more to refresh. */
   async function refresh() {
-    if (running === 'refresh') isOutdated = true
+    if (running?.kind === 'refresh') isOutdated = true
     const id = shown.value && idOf(shown.value)
     if (running || !id) return
     do {
@@ -79,7 +84,7 @@ export function useShownRecord(onLost: () => void) {
     shown,
     open,
     neighbourOf,
-    goTo: (id: string) => load(id, 'record'),
+    goTo,
     refresh,
     cancel,
   }

@@ -51,7 +51,7 @@ export interface RecordHost {
   /** The record as it is shown now. */
   record: () => TranslationRecord | undefined
   /** The document's details, where the host has them already. */
-  files?: () => DocumentFiles
+  files?: () => DocumentFiles | undefined
   /** The record has been deleted, or taken out of the list of bookmarks that it was opened from. */
   onGone?: () => void
 }
@@ -66,7 +66,11 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
   const isDialogVisible = ref(false)
   const dialogType = ref<'delete' | 'uncollect'>(place === 'list' ? 'delete' : 'uncollect')
 
-  function ask(type: 'delete' | 'uncollect') {
+  /** What the question is about: the details may have moved on to the next record before the answer. */
+  let asked: TranslationRecord | undefined
+
+  function ask(type: 'delete' | 'uncollect', record: TranslationRecord) {
+    asked = record
     dialogType.value = type
     isDialogVisible.value = true
   }
@@ -93,7 +97,7 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
   function unCollect() {
     const record = shown()
     if (!record) return
-    if (store.listType === 'collect') return ask('uncollect')
+    if (store.listType === 'collect') return ask('uncollect', record)
     reportBookmark('withdrawbookmark', store.activePlatform, place, record)
     void changeBookmark(record, store.unCollectItem)
   }
@@ -104,11 +108,11 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     if (!record) return
     if (record.scene === 'doc' && record.transStatus === 'failed')
       return void takeOut(record, 'delete')
-    ask('delete')
+    ask('delete', record)
   }
 
   function confirmDialog() {
-    const record = shown()
+    const record = asked
     if (!record) return
     const type = dialogType.value
     if (type === 'uncollect') {
