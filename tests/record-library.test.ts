@@ -109,6 +109,12 @@ describe('the list', () => {
     })
     await message('Bookmarked')
     await waitFor(() => expect(asked('webRecordList').length).toBeGreaterThan(1))
+
+    // What is searched anew begins at its top.
+    await button('Refresh').click()
+    await card('1').waitFor()
+    const offset = page.locator('.px-page-container').evaluate(({ scrollTop }) => scrollTop)
+    expect(await offset).toBe(0)
   })
 
   it('fills a very tall window, and fills up again without gaps or doubles when records go', async () => {

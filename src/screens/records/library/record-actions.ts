@@ -1,4 +1,4 @@
-import { reactive, ref } from 'vue'
+import { ref } from 'vue'
 import {
   exportFavorRecordText,
   exportSimulRecordText,
@@ -57,7 +57,7 @@ export interface RecordHost {
 }
 
 /** The hosts that save an interpretation. Cards come and go while the list is scrolled, so it stands here. */
-const exportsOf = reactive(new Set<string>())
+const exportsOf = new Set<string>()
 
 /** What a user can do with one record, from its card and from its details alike. */
 export function useRecordActions({ place, record: shown, files, onGone }: RecordHost) {
