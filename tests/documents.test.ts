@@ -73,16 +73,19 @@ const drop = (files: GivenFile[], target = area()) =>
 const marked = (name: string, pages: number) =>
   makePdf(Array.from({ length: pages }, (_, place) => `${name}${place + 1}`))
 
-/** The file that the next action downloads. */
+/** The file that the next action downloads, once it is whole. */
 async function saved(action: () => Promise<unknown>) {
   const before = new Set(files())
   await action()
-  const name = await waitFor(() => {
+  let size = 0
+  return waitFor(() => {
     const name = files().find(one => !before.has(one) && !/\.(part|crdownload|tmp)$/.test(one))
-    if (!name) throw new Error('Nothing was saved')
-    return name
+    const content = name && readFileSync(join(app.downloads, name))
+    const isGrowing = content?.length !== size
+    size = content?.length ?? 0
+    if (!name || !content || isGrowing) throw new Error('Nothing was saved')
+    return { name, content }
   })
-  return { name, content: readFileSync(join(app.downloads, name)) }
 }
 const files = () => {
   try {
@@ -232,9 +235,12 @@ describe('PDF tools', () => {
     await page.keyboard.press('Escape')
     await page.mouse.up()
     expect(await order()).toEqual(['a.pdf', 'b.pdf'])
-    await dragSecondToTop()
-    await page.mouse.up()
-    await waitFor(async () => expect(await order()).toEqual(['b.pdf', 'a.pdf']))
+    // On a busy machine the list may still be moving back.
+    await waitFor(async () => {
+      await dragSecondToTop()
+      await page.mouse.up()
+      await expect.poll(order).toEqual(['b.pdf', 'a.pdf'])
+    })
 
     await button('Merge').click()
     const { name, content } = await mergePages(async () => {

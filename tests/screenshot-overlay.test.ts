@@ -70,6 +70,10 @@ function pinPicture(bounds: Rectangle) {
 
 /** A real click gives the main window the focus too, which a pin may have taken. */
 async function startCapture() {
+  // The overlay of the capture before may take a moment to go.
+  await waitFor(() =>
+    expect(app.windows().filter(page => page.url().includes('screenshot-overlay'))).toEqual([]),
+  )
   await main.evaluate(() => desktopBridge.app.focusMainWindow())
   await waitFor(async () => expect((await stateOf('main'))?.focused).toBe(true))
   await main.getByRole('button', { name: 'Screenshot translation' }).click()
@@ -77,6 +81,17 @@ async function startCapture() {
   await overlay.locator('.background img').waitFor()
   return overlay
 }
+
+/** Without a compositor, what a closed window has covered stays empty until its page draws again. */
+const redraw = (page: Page, turn: number) =>
+  page.evaluate(
+    turn =>
+      new Promise(resolve => {
+        document.documentElement.style.outline = `${turn}px solid transparent`
+        requestAnimationFrame(() => requestAnimationFrame(resolve))
+      }),
+    turn,
+  )
 
 /** What another program would get from the clipboard. */
 async function paste() {
@@ -127,6 +142,7 @@ it('translates exactly what the selection shows, and gives everything back with 
 
   for (const scaleFactor of [1, 2]) {
     await app.shell.displays([{ id: 1, bounds: whole, scaleFactor }])
+    await redraw(pin, scaleFactor)
     const overlay = await startCapture()
     await drag(overlay, [150, 160], [270, 240])
     await preview(overlay).waitFor()

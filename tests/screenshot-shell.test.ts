@@ -225,9 +225,10 @@ it('closes the menu of a pin when something else gets the focus', async () => {
   await pin.evaluate(() =>
     desktopBridge.pin.showMenu(new URLSearchParams(location.search).get('pinId')!, 0, 0),
   )
-  await app.window('pinned-menu')
+  const menu = await app.window('pinned-menu')
   // A loss of the focus doesn't count while the menu is opening.
   await waitFor(async () => {
+    if (!menu.isClosed()) await menu.bringToFront().catch(() => {})
     await main.evaluate(() => desktopBridge.app.focusMainWindow())
     expect(await stateOf('pinned-menu')).toBeUndefined()
   })
