@@ -30,10 +30,28 @@ export function useFollowEnd(
     return overflows
   }
 
+  let lastTop = 0
+
   useEventListener(body, 'scroll', () => {
-    if (isOwnScroll) return
-    if (look()) isFollowing = !isAway.value
+    const top = body.value?.scrollTop ?? 0
+    const goesUp = top < lastTop
+    lastTop = top
+    if (isOwnScroll || !look()) return
+    if (!isAway.value) isFollowing = true
+    else if (goesUp) isFollowing = false
+    // Paragraphs take their real height only when they come into sight, which moves the end.
+    else if (isFollowing) void follow()
   })
+
+  // Its scrolling may fall into one of the panel's own.
+  useEventListener(
+    body,
+    'wheel',
+    ({ deltaY }: WheelEvent) => {
+      if (deltaY < 0 && look()) isFollowing = false
+    },
+    { passive: true },
+  )
 
   /** The text often grows several times between two frames. */
   let isWaiting = false
