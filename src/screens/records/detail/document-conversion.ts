@@ -1,7 +1,8 @@
 import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { docTransPdfConvert } from '../../foundation/api/documents'
-import { fetchRecordDetail } from '../../foundation/api/records'
+import { fetchFavorDetail, fetchRecordDetail } from '../../foundation/api/records'
 import { useLatestOnly } from '../../foundation/latest-only'
+import { useDataCenterStore } from '../library/data-center-store'
 import type { RecordDetail } from './detail-model'
 
 const SUCCESS = '000000'
@@ -21,6 +22,7 @@ const newPane = (): PreviewPane => ({ url: '', converStatus: 'pending' })
 
 /** The PDFs of both sides of a document. Other documents than PDFs are converted first, once. */
 export function useDocumentConversion(record: () => RecordDetail) {
+  const store = useDataCenterStore()
   const panes = reactive({ src: newPane(), target: newPane() })
   const recordId = computed(() => record().recordId)
   const reads = useLatestOnly()
@@ -28,8 +30,12 @@ export function useDocumentConversion(record: () => RecordDetail) {
   let pollTimer: ReturnType<typeof setTimeout> | undefined
 
   async function readDetail(signal: AbortSignal) {
-    const params = { recordId: recordId.value }
-    const { code, data } = await fetchRecordDetail<RecordDetail>('web', 'doc', params, { signal })
+    const { recordId, favorId } = record()
+    // A bookmark outlives its record in the history.
+    const { code, data } =
+      store.listType === 'collect' && favorId
+        ? await fetchFavorDetail<RecordDetail>('web', 'doc', { favorId }, { signal })
+        : await fetchRecordDetail<RecordDetail>('web', 'doc', { recordId }, { signal })
     if (code !== SUCCESS) throw new Error(`The document was refused: ${code}`)
     return data
   }

@@ -23,13 +23,15 @@ export function useShownRecord(onLost: () => void) {
     const turn = loads.begin()
     running = { id, kind }
     const { recordId, favorId: bookmark } = shown.value ?? {}
+    const wasChanging = store.currentState.loading
     try {
       const { detail, refusal } = await fetchDetail(id, store, turn.signal)
       if (!turn.isLatest) return
       if (detail) {
-        // The user may have set or removed the bookmark while the details were on their way.
+        // The user may be changing the bookmark, or have done so while the details were on their way.
         const { favor, favorId } = shown.value ?? {}
-        const isNewer = detail.recordId === recordId && favorId !== bookmark
+        const isChanged = wasChanging || store.currentState.loading || favorId !== bookmark
+        const isNewer = detail.recordId === recordId && isChanged
         shown.value = { ...detail, ...(isNewer && { favor, favorId }) }
         return
       }
