@@ -83,7 +83,10 @@ it('gives way to growing captions, and comes back with their record when they en
   )
 
   await unlocked()
-  await button('End', subtitles).click()
+  // The window may be gone before the click has returned.
+  await button('End', subtitles)
+    .click()
+    .catch(() => {})
   await until(async () => expect(await page.getByText('Record saved to "Records"').count()).toBe(1))
   await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
   await until(async () => expect(await stateOf('floating-subtitle')).toBeUndefined())
