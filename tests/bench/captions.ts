@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { type Service, startService } from '../../service/server'
 import { type App, launch } from '../app'
 import { signIn, store } from '../page-stores'
-import type { Figure } from './figure'
+import { type Figure, median } from './figure'
 import { longestFrame } from './frames'
 import { blank } from './shell'
 
@@ -73,7 +73,8 @@ const showBare = (page: Page, address: string, firstFrame: number[]) =>
 export const caption: Figure = {
   name: "a caption from the service's frame to the screen, against a page that only shows it",
   aim: 1.3,
-  rounds: 41,
+  rounds: 101,
+  summary: median,
   async prepare() {
     const service = await startService({ port: 0 })
     const [app, bare] = [await launch({ service }), await launch({ ...blank, service })]
@@ -85,7 +86,8 @@ export const caption: Figure = {
     await showBare(barePage, service.origin.replace('https', 'wss') + PATH, [...firstFrame])
     let count = 0
     const ours = () => timeToScreen(ourPage, service, `Caption ${count++}.`)
-    await ours()
+    // A meeting has thousands of captions; the first ones pay for code that runs for the first time.
+    for (let warm = 0; warm < 10; warm++) await ours()
     return {
       ours,
       bare: () => timeToScreen(barePage, service, `Caption ${count++}.`),
