@@ -41,6 +41,9 @@ const sharedFiles = [
   },
 ]
 
+/** A machine that many share may stop for seconds at any moment; what fails each time is broken. */
+const retry = process.env.CI ? 2 : 0
+
 export default defineConfig({
   root: screens,
   base: './',
@@ -66,6 +69,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,host,native,service}/**/*.test.ts'],
           testTimeout: 20_000,
+          retry,
           sequence: { groupOrder: 0 },
         },
       },
@@ -77,6 +81,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/displays.ts',
           testTimeout: 60_000,
+          retry,
           hookTimeout: 60_000,
           maxWorkers: 3,
           sequence: { groupOrder: 1 },

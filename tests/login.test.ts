@@ -110,6 +110,8 @@ describe('signing in', () => {
     expect(await field('Cellphone number').inputValue()).toBe('51234567')
 
     await button('Country or region +852').click()
+    // The key belongs to the list once that has the focus, before to the dialog.
+    await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe('menuitemradio')
     await page.keyboard.press('Escape')
     await signInByCode('51234567')
     await button('51234567').waitFor()

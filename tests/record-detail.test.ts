@@ -292,16 +292,19 @@ describe('a document', () => {
     await page.waitForTimeout(200)
     expect(await scrollOf('Translation')).toBe(300)
 
-    const thumb = await pane('Translation').locator('.thumb').boundingBox()
-    if (!thumb) throw new Error('No thumb')
-    await page.mouse.move(thumb.x + 4, thumb.y + 4)
-    await page.mouse.down()
-    await page.mouse.move(thumb.x + 4, thumb.y + 900, { steps: 5 })
-    await page.mouse.up()
-    const left = await pane('Translation')
-      .locator('.area')
-      .evaluate(area => area.scrollHeight - area.clientHeight - area.scrollTop)
-    expect(left).toBeLessThan(2)
+    // The pages get their heights one after the other, and the thumb moves with them.
+    await waitFor(async () => {
+      const thumb = await pane('Translation').locator('.thumb').boundingBox()
+      if (!thumb) throw new Error('No thumb')
+      await page.mouse.move(thumb.x + 4, thumb.y + 4)
+      await page.mouse.down()
+      await page.mouse.move(thumb.x + 4, thumb.y + 900, { steps: 5 })
+      await page.mouse.up()
+      const left = await pane('Translation')
+        .locator('.area')
+        .evaluate(area => area.scrollHeight - area.clientHeight - area.scrollTop)
+      expect(left).toBeLessThan(2)
+    })
   })
 
   it('is still there as a bookmark when it has gone from the history', async () => {
