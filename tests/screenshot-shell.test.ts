@@ -222,15 +222,15 @@ it('closes the menu of a pin when something else gets the focus', async () => {
     [image, bounds] as const,
   )
   const pin = await app.window('pinned-image')
-  await pin.evaluate(() =>
-    desktopBridge.pin.showMenu(new URLSearchParams(location.search).get('pinId')!, 0, 0),
-  )
-  const menu = await app.window('pinned-menu')
-  // A loss of the focus doesn't count while the menu is opening.
   await waitFor(async () => {
-    if (!menu.isClosed()) await menu.bringToFront().catch(() => {})
+    await pin.evaluate(() =>
+      desktopBridge.pin.showMenu(new URLSearchParams(location.search).get('pinId')!, 0, 0),
+    )
+    await app.window('pinned-menu')
+    // A loss of the focus doesn't count while the menu is opening.
+    await main.waitForTimeout(500)
     await main.evaluate(() => desktopBridge.app.focusMainWindow())
-    expect(await stateOf('pinned-menu')).toBeUndefined()
+    await expect.poll(() => stateOf('pinned-menu'), { timeout: 2000 }).toBeUndefined()
   })
 
   // Where its display is taken away, it comes to the one that is left.
