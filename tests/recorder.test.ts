@@ -88,10 +88,10 @@ const listen = () =>
     recorder.onStatusChange(note)
     recorder.onError(note)
     recorder.onRecordIdAssigned(note)
-    recorder.onParagraphsUpdate(({ from, source, target }) => {
+    recorder.onParagraphsUpdate(({ source, target }) => {
       const { paragraphs } = heard
-      paragraphs.source.splice(from, Infinity, ...source)
-      paragraphs.target.splice(from, Infinity, ...target)
+      paragraphs.source.splice(source.from, Infinity, ...source.paragraphs)
+      paragraphs.target.splice(target.from, Infinity, ...target.paragraphs)
     })
     Object.assign(window, { heard })
   })

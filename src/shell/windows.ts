@@ -31,12 +31,15 @@ export function sendTo<Name extends EventName>(
   window.webContents.send(name, ...payload)
 }
 
-/** Tells every window, or only those named, but not the page that `except` names. */
+/**
+ * Tells every window, or only those named, but not the page that `except` names. The newest ones hear
+ * it first: they lie over the others, such as the captions over whatever the user is doing.
+ */
 export function broadcast<Name extends EventName>(
   name: Name,
   payload: Payload<Name>,
   except?: WebContents,
-  windows: (BrowserWindow | undefined)[] = BrowserWindow.getAllWindows(),
+  windows: (BrowserWindow | undefined)[] = BrowserWindow.getAllWindows().toReversed(),
 ) {
   for (const window of windows) {
     if (!window || window.isDestroyed() || window.webContents === except) continue

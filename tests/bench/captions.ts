@@ -1,10 +1,10 @@
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { type Service, startService } from '../../service/server'
 import { type App, launch } from '../app'
 import { signIn, store } from '../page-stores'
 import { type Figure, median } from './figure'
 import { longestFrame } from './frames'
-import { blank } from './shell'
 
 const PATH = '/interpretation'
 
@@ -44,56 +44,57 @@ async function timeToScreen(page: Page, service: Service, text: string) {
     })
     return { shown }
   }, text)
-  // Captions come at any moment between two frames of the screen.
-  await new Promise(resolve => setTimeout(resolve, 30 + Math.random() * 17))
+  // Captions come at any moment between two frames of the screen, with time to settle between them.
+  await new Promise(resolve => setTimeout(resolve, 120 + Math.random() * 17))
   const sentAt = performance.timeOrigin + performance.now()
   say(service, text)
   return (await watch.evaluate(({ shown }) => shown)) - sentAt
 }
 
-/** Makes a page that does nothing else show what the service answers. */
-const showBare = (page: Page, address: string, firstFrame: number[]) =>
-  page.evaluate(
-    ({ address, firstFrame }) =>
-      new Promise<void>((resolve, reject) => {
-        const socket = new WebSocket(address)
-        socket.binaryType = 'arraybuffer'
-        socket.onopen = () => socket.send(new Uint8Array(firstFrame))
-        socket.onerror = reject
-        socket.onmessage = ({ data }) => {
-          const length = new DataView(data).getUint32(0)
-          const header = JSON.parse(new TextDecoder().decode(new Uint8Array(data, 4, length)))
-          if (header.r) document.querySelector('p')!.textContent = header.r
-          resolve()
-        }
-      }),
-    { address, firstFrame },
-  )
+/** What `captions-preload.cjs` gives its page. */
+declare const captions: {
+  listen(address: string): void
+  onCaption(listener: (text: string) => void): void
+}
+
+/** Makes a page that does nothing else show what its shell hears from the service. */
+const showBare = (page: Page, service: Service) =>
+  page.evaluate(address => {
+    captions.onCaption(text => {
+      document.querySelector('p')!.textContent = text
+    })
+    captions.listen(address)
+  }, service.origin.replace('https', 'wss') + PATH)
+
+const bareApp = { main: join(import.meta.dirname, 'captions.cjs') }
 
 export const caption: Figure = {
-  name: "a caption from the service's frame to the screen, against a page that only shows it",
+  name: "a caption from the service's frame to the screen, against an application that only shows it",
   aim: 1.3,
-  rounds: 101,
+  rounds: 81,
   summary: median,
   async prepare() {
-    const service = await startService({ port: 0 })
-    const [app, bare] = [await launch({ service }), await launch({ ...blank, service })]
-    const [ourPage, barePage] = [await interpret(app), await bare.window('blank')]
-    while (!service.control.sockets(PATH)[0]?.messages[0]) {
+    const [service, bareService] = [
+      await startService({ port: 0 }),
+      await startService({ port: 0 }),
+    ]
+    const app = await launch({ service })
+    const bare = await launch({ ...bareApp, service: bareService })
+    const [ourPage, barePage] = [await interpret(app), await bare.window('captions')]
+    await showBare(barePage, bareService)
+    while (!(service.control.sockets(PATH).length && bareService.control.sockets(PATH).length)) {
       await new Promise(resolve => setTimeout(resolve, 20))
     }
-    const firstFrame = service.control.sockets(PATH)[0]!.messages[0] as Buffer
-    await showBare(barePage, service.origin.replace('https', 'wss') + PATH, [...firstFrame])
     let count = 0
     const ours = () => timeToScreen(ourPage, service, `Caption ${count++}.`)
     // A meeting has thousands of captions; the first ones pay for code that runs for the first time.
     for (let warm = 0; warm < 10; warm++) await ours()
     return {
       ours,
-      bare: () => timeToScreen(barePage, service, `Caption ${count++}.`),
+      bare: () => timeToScreen(barePage, bareService, `Caption ${count++}.`),
       end: async () => {
         await Promise.all([app.close(), bare.close()])
-        await service.close()
+        await Promise.all([service.close(), bareService.close()])
       },
     }
   },

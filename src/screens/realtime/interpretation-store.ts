@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef, toRef, watch } from 'vue'
 import type {
   Paragraph,
+  ParagraphsChange,
   RecorderError,
   RecorderStatus,
   SimultaneousStatus,
@@ -35,6 +36,12 @@ const STATUS_OF: Record<RecorderStatus, SimultaneousStatus> = {
 }
 
 const { recorder, si } = desktopBridge ?? {}
+
+/** Gives the very same list where nothing has changed, so that nothing is drawn again. */
+function withChange(known: Paragraph[], { from, paragraphs }: ParagraphsChange) {
+  if (from === known.length && paragraphs.length === 0) return known
+  return [...known.slice(0, from), ...paragraphs]
+}
 
 /** Realtime interpretation as this window knows it; the shell's recorder has the last word. */
 export const useSimultaneousInterpretationStore = defineStore('simultaneous-interpretation', () => {
@@ -196,9 +203,9 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
 
   recorder?.onStatusChange(({ status }) => followRecorder(status))
   recorder?.onError(noteFailure)
-  recorder?.onParagraphsUpdate(({ from, source, target }) => {
-    sourceParagraphs.value = [...sourceParagraphs.value.slice(0, from), ...source]
-    targetParagraphs.value = [...targetParagraphs.value.slice(0, from), ...target]
+  recorder?.onParagraphsUpdate(({ source, target }) => {
+    sourceParagraphs.value = withChange(sourceParagraphs.value, source)
+    targetParagraphs.value = withChange(targetParagraphs.value, target)
     time.noteVoiceActivity()
     if (recordingError.value?.code === 'RECOGNITION_ERROR') recordingError.value = null
   })

@@ -155,7 +155,7 @@ describe('the recorder', () => {
     store.onAutoPause = vi.fn()
     await store.start()
     vi.advanceTimersByTime(200_000)
-    tell('paragraphs', { from: 0, source: [], target: [] })
+    tell('paragraphs', { source: { from: 0, paragraphs: [] }, target: { from: 0, paragraphs: [] } })
     vi.advanceTimersByTime(299_000)
     expect(store.status).toBe('running')
     vi.advanceTimersByTime(1000)

@@ -2,12 +2,14 @@
  * Tells the pages only what has changed: after hours of speech, a copy of everything for each new
  * word would hold them up.
  */
-import type { Paragraph, ParagraphSnapshot, ParagraphsUpdate } from '../bridge/contract'
+import type {
+  Paragraph,
+  ParagraphSnapshot,
+  ParagraphsChange,
+  ParagraphsUpdate,
+} from '../bridge/contract'
 
 const nothing = (): ParagraphSnapshot => ({ source: [], target: [] })
-
-const isSame = (a?: Paragraph, b?: Paragraph) =>
-  a?.id === b?.id && a?.finalText === b?.finalText && a?.pendingText === b?.pendingText
 
 export class ParagraphFeed {
   #told = nothing()
@@ -19,21 +21,25 @@ export class ParagraphFeed {
 
   /** What to tell, so that the pages show this. */
   changeTo(next: ParagraphSnapshot): ParagraphsUpdate {
-    const { source, target } = this.#told
-    const length = Math.max(next.source.length, next.target.length)
-    let from = 0
-    while (
-      from < length &&
-      isSame(source[from], next.source[from]) &&
-      isSame(target[from], next.target[from])
-    ) {
-      from++
-    }
+    const told = this.#told
     this.#told = next
-    return { from, source: next.source.slice(from), target: next.target.slice(from) }
+    return {
+      source: changeOf(told.source, next.source),
+      target: changeOf(told.target, next.target),
+    }
   }
 
   reset() {
     this.#told = nothing()
   }
 }
+
+function changeOf(told: Paragraph[], next: Paragraph[]): ParagraphsChange {
+  let from = 0
+  while (from < next.length && isSame(told[from], next[from]!)) from++
+  return { from, paragraphs: next.slice(from) }
+}
+
+/** Judged by what is to be read: the paragraph that is being spoken gets another id with every word. */
+const isSame = (a: Paragraph | undefined, b: Paragraph) =>
+  a?.finalText === b.finalText && a.pendingText === b.pendingText && a.lang === b.lang

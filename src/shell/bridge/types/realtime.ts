@@ -107,9 +107,15 @@ export interface ParagraphSnapshot {
   target: Paragraph[]
 }
 
-/** Both lists from one place on; what stands before it is as it was. */
-export interface ParagraphsUpdate extends ParagraphSnapshot {
+/** A list from one place on; what stands before it is as it was. */
+export interface ParagraphsChange {
   from: number
+  paragraphs: Paragraph[]
+}
+
+export interface ParagraphsUpdate {
+  source: ParagraphsChange
+  target: ParagraphsChange
 }
 
 export interface RecordIdAssignedEvent {
