@@ -118,6 +118,11 @@ it('captions a meeting while it goes on, and leaves its record complete', async 
     { status: 'idle' },
   ])
   expectWhole(record)
+  // The service has said more since the end, which is not for the next meeting's captions.
+  expect(await page.evaluate(() => desktopBridge!.recorder.getParagraphs())).toEqual({
+    source: [],
+    target: [],
+  })
 })
 
 it.each<[what: string, change: () => Promise<unknown>]>([
@@ -143,6 +148,19 @@ it.each<[what: string, change: () => Promise<unknown>]>([
   await stop()
   expectWhole(onlyRecord())
   expect((await statuses()).at(-1)).toBe('idle')
+})
+
+it('tells of a pause at once, however long the service takes for what came before', async () => {
+  await start()
+  await hearMore()
+  service.control.next('/interpretation', { delay: 2000 })
+  await call(['switchLanguage', { sourceLang: 'en-US', targetLang: 'ja-JP' }], 'pause')
+  await until(async () => expect(await statuses()).toEqual(['recording', 'paused']))
+  expect(service.control.sockets('/interpretation')).toHaveLength(1)
+  await call('resume')
+  await hearMore()
+  await stop()
+  expectWhole(onlyRecord())
 })
 
 it('goes on with the same record when the service cuts the connection', async () => {

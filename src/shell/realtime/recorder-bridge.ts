@@ -25,8 +25,11 @@ export function registerRecorderIpc() {
       broadcast('recorder.onStatusChange', { status })
     },
     onError: error => broadcast('recorder.onError', error),
-    onParagraphsUpdate: snapshot =>
-      broadcast('recorder.onParagraphsUpdate', paragraphs.changeTo(snapshot)),
+    onParagraphsUpdate(snapshot) {
+      // The last words of a meeting that has ended must not open the next one.
+      if (recorder.getStatus() === 'idle') return
+      broadcast('recorder.onParagraphsUpdate', paragraphs.changeTo(snapshot))
+    },
     onRecordIdAssigned: recordId => broadcast('recorder.onRecordIdAssigned', { recordId }),
   })
 

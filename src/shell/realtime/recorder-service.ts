@@ -94,8 +94,7 @@ export class RecorderService {
   }
 
   async pauseRecording() {
-    // A step that still waits for the network must not keep the microphone open.
-    if (this.#status === 'recording') this.#stopCapture()
+    if (this.#status === 'recording') this.#halt('paused')
     await this.#inTurn(() => this.#pause())
   }
 
@@ -105,7 +104,7 @@ export class RecorderService {
 
   /** Never fails; calls in a row share one stop. */
   stopRecording() {
-    this.#stopCapture()
+    this.#halt('idle')
     if (this.#stopping) return this.#stopping
     const stopping = this.#inTurn(() => this.#stop()).finally(() => {
       if (this.#stopping === stopping) this.#stopping = undefined
@@ -195,11 +194,9 @@ export class RecorderService {
     return { success: true }
   }
 
-  /** The windows learn of the pause before the slow farewell to the service. */
   async #pause() {
-    if (this.#status !== 'recording') return
-    this.#stopCapture()
-    this.#setStatus('paused')
+    if (this.#status === 'recording') this.#halt('paused')
+    if (this.#status !== 'paused') return
     await this.#recording?.client
       ?.pause()
       .catch(error => console.warn('[RecorderService] pause failed:', error))
@@ -230,11 +227,17 @@ export class RecorderService {
   async #stop() {
     const recording = this.#recording
     this.#recording = undefined
-    this.#stopCapture()
-    this.#setStatus('idle')
+    // A start that had to wait may have begun it only now.
+    this.#halt('idle')
     await recording?.client
       ?.stop('user-end')
       .catch(error => console.warn('[RecorderService] stop failed:', error))
+  }
+
+  /** Neither the microphone nor the windows wait for what the service is still to be told. */
+  #halt(status: 'paused' | 'idle') {
+    this.#stopCapture()
+    this.#setStatus(status)
   }
 
   /** What the user has to allow or install before this can be captured. */
