@@ -189,14 +189,16 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
   })
 
   if (!isFloatingWindow) {
+    // A start may wait for the end of the last recording, with the choices as they were.
+    const isRecording = () => status.value === 'running' || isStarting.value
     watch([() => form.sourceLang, () => form.targetLang], ([sourceLang, targetLang]) => {
-      if (status.value === 'running') recorder?.switchLanguage({ sourceLang, targetLang })
+      if (isRecording()) recorder?.switchLanguage({ sourceLang, targetLang })
     })
     const sources = (['system', 'mic', 'micDevice'] as const).map(
       part => () => form.audioSourceConfig[part],
     )
     watch(sources, () => {
-      if (status.value === 'running') recorder?.switchAudioSource(captureOf(form.audioSourceConfig))
+      if (isRecording()) recorder?.switchAudioSource(captureOf(form.audioSourceConfig))
     })
     watch(status, next => desktopBridge?.tray.setSimultaneousStatus(next))
   }

@@ -150,6 +150,19 @@ describe('the recorder', () => {
     expect(recorder.switchAudioSource.mock.calls).toEqual([[{ recordType: 2 }]])
   })
 
+  it('hears of what is chosen while its start has to wait', async () => {
+    const store = useSimultaneousInterpretationStore()
+    recorder.start.mockReturnValue(new Promise(() => {}))
+    void store.start()
+    await vi.waitFor(() => expect(recorder.start).toHaveBeenCalled())
+    store.setSourceLang('ja-JP')
+    store.form.audioSourceConfig.system = false
+    await nextTick()
+    const pair = { sourceLang: 'ja-JP', targetLang: 'cmn-Hans-CN' }
+    expect(recorder.switchLanguage.mock.calls).toEqual([[pair]])
+    expect(recorder.switchAudioSource.mock.calls).toEqual([[{ recordType: 2 }]])
+  })
+
   it('is paused after five minutes in which nobody has spoken', async () => {
     const store = useSimultaneousInterpretationStore()
     store.onAutoPause = vi.fn()
