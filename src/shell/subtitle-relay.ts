@@ -7,8 +7,7 @@ import { bringForward, broadcast, mainWindow, minimize, sendTo } from './windows
 /** The floating subtitle window as the relay needs it. */
 export interface SubtitleWindow {
   current(): BrowserWindow | undefined
-  /** Settles when the window is shown. */
-  open(): Promise<void>
+  open(): void
   close(): void
   minimize(): void
   /** Sends its page `si.onMouseInsideChange` as things stand, for a page that has begun to listen. */
@@ -42,11 +41,11 @@ function update<Field extends keyof SiState>(field: Field) {
 
 export function serveSubtitleRelay() {
   serve('si', {
-    async openFloating(payload) {
+    openFloating(payload) {
       if (payload?.subtitle) state.subtitle = payload.subtitle
       if (payload?.caption) state.caption = payload.caption
       if (!subtitles) return
-      await subtitles.open()
+      subtitles.open()
       minimize(mainWindow())
     },
     closeFloating: () => subtitles?.close(),

@@ -23,8 +23,6 @@ const file = new JsonFile('floating-subtitle-config.json', ({ width, height }) =
 }))
 
 let current: BrowserWindow | undefined
-/** Shared by everyone who asks for the window before it is there. */
-let opening: Promise<void> | undefined
 /** What the page last heard. */
 let isMouseInside = false
 
@@ -41,25 +39,19 @@ export function registerSubtitleWindow() {
 /** A recording goes on without the main window's page only where the captions still show it. */
 export function stopWithUnseenPage(main: BrowserWindow) {
   main.webContents.on('render-process-gone', () => {
-    if (!current && !opening) void getRecorderService().stopRecording()
+    if (!current) void getRecorderService().stopRecording()
   })
 }
 
-async function openFloatingSubtitleWindow() {
-  if (current && !current.isDestroyed()) {
-    current.show()
-    current.focus()
-    sendTo(current, 'si.onInitPayload', subtitleState())
-    return
-  }
-  opening ??= create().finally(() => {
-    opening = undefined
-  })
-  await opening
+function openFloatingSubtitleWindow() {
+  if (!current || current.isDestroyed()) return create()
+  current.show()
+  current.focus()
+  sendTo(current, 'si.onInitPayload', subtitleState())
 }
 
-async function create() {
-  const size = await file.read()
+function create() {
+  const size = file.readSync()
   const { workArea } = screen.getPrimaryDisplay()
   const window = new BrowserWindow({
     ...size,
