@@ -1,7 +1,10 @@
-import type { Point } from 'electron'
+import type { Point, Rectangle } from 'electron'
 
 /** The point that a file or a page names; nothing when it is none. */
 export function toPoint(value: unknown): Point | null {
   const { x, y } = (value ?? {}) as Partial<Point>
   return Number.isFinite(x) && Number.isFinite(y) ? { x: x!, y: y! } : null
 }
+
+export const contains = ({ x, y, width, height }: Rectangle, point: Point) =>
+  point.x >= x && point.x < x + width && point.y >= y && point.y < y + height

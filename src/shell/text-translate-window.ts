@@ -5,7 +5,7 @@ import { isAppQuitAllowed } from './close-protocol'
 import { JsonFile } from './json-file'
 import { askMainPage, heardByMainPage } from './main-page'
 import { loadPage, pagePreferences } from './pages'
-import { toPoint } from './point'
+import { contains, toPoint } from './point'
 import { isMac, isWindows } from './system'
 import { relayTranslation } from './text-translate-relay'
 import { bringForward, mainWindow, minimize } from './windows'
@@ -172,17 +172,8 @@ function storedPosition(): [x: number, y: number] | undefined {
 
 /** The display that the window stood on may be gone: without its upper edge nobody could move it back. */
 function isReachable({ x, y }: Point) {
-  const middle = x + WINDOW_WIDTH_WITH_SHADOW / 2
-  const edge = y + SHADOW_BUFFER
-  return screen
-    .getAllDisplays()
-    .some(
-      ({ workArea: area }) =>
-        middle >= area.x &&
-        middle < area.x + area.width &&
-        edge >= area.y &&
-        edge < area.y + area.height,
-    )
+  const edge = { x: x + WINDOW_WIDTH_WITH_SHADOW / 2, y: y + SHADOW_BUFFER }
+  return screen.getAllDisplays().some(({ workArea }) => contains(workArea, edge))
 }
 
 function savePosition() {

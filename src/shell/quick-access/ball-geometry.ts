@@ -57,9 +57,6 @@ export const visibleBall = ({ x, y }: Point): Rectangle => ({
   height: BALL_SIZE,
 })
 
-export const contains = ({ x, y, width, height }: Rectangle, point: Point) =>
-  point.x >= x && point.x < x + width && point.y >= y && point.y < y + height
-
 /** Beside the ball, on the side where there is room. */
 export function panelPosition(ball: Rectangle, { width, height }: Size, area: Rectangle): Point {
   const right = ball.x + ball.width - width

@@ -1,8 +1,10 @@
 /** The small ball above all other windows, and how it is dragged. */
-import { BrowserWindow, type Point, screen } from 'electron'
+import { type BrowserWindow, type Point, screen } from 'electron'
 import { reloadCrashedPage } from '../crashed-page'
-import { loadPage, pagePreferences } from '../pages'
-import { BALL_WINDOW_SIZE, contains, firstPosition, snap, visibleBall } from './ball-geometry'
+import { openFloatingWindow } from '../floating-window'
+import { loadPage } from '../pages'
+import { contains } from '../point'
+import { BALL_WINDOW_SIZE, firstPosition, snap, visibleBall } from './ball-geometry'
 
 /** How long the ball rests before its place is kept. */
 const REST = 500
@@ -17,20 +19,13 @@ let origin: Point | undefined
 export function openBall(saved: Point | null, onRest: (position: Point) => void) {
   if (window) return
   const areas = screen.getAllDisplays().map(display => display.workArea)
-  const ball = new BrowserWindow({
+  const ball = openFloatingWindow({
     ...size,
     ...firstPosition(saved, areas, screen.getPrimaryDisplay().workArea),
-    frame: false,
-    transparent: true,
-    hasShadow: false,
-    resizable: false,
-    skipTaskbar: true,
     focusable: false,
     show: false,
-    webPreferences: pagePreferences,
   })
   window = ball
-  ball.setAlwaysOnTop(true, 'screen-saver')
   ball.setVisibleOnAllWorkspaces(true)
   ball.once('ready-to-show', () => ball.showInactive())
   ball.on('move', () => {

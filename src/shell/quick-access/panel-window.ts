@@ -1,7 +1,8 @@
 /** The menu beside the floating ball. Once open it stays loaded: closed, it is only out of sight and reach. */
-import { BrowserWindow, type Point, type Size, screen } from 'electron'
+import { type BrowserWindow, type Point, type Size, screen } from 'electron'
 import type { FloatingBallMenuState } from '../bridge/contract'
-import { loadPage, pagePreferences } from '../pages'
+import { openFloatingWindow } from '../floating-window'
+import { loadPage } from '../pages'
 import { sendTo } from '../windows'
 import { BALL_WINDOW_SIZE, panelPosition, panelWindow, visibleBall } from './ball-geometry'
 import { ballPosition, isCursorOverBall } from './ball-window'
@@ -18,19 +19,12 @@ export const isPanelOpen = () => isOpen
 
 export function preparePanel({ size }: Panel) {
   if (window) return
-  const panel = new BrowserWindow({
+  const panel = openFloatingWindow({
     ...panelWindow({ x: 0, y: 0 }, size),
-    frame: false,
-    transparent: true,
-    hasShadow: false,
-    resizable: false,
     movable: false,
-    skipTaskbar: true,
     show: false,
-    webPreferences: pagePreferences,
   })
   window = panel
-  panel.setAlwaysOnTop(true, 'screen-saver')
   panel.on('blur', () => {
     // The click on the ball that takes the focus toggles the panel itself.
     if (!isOpen || isCursorOverBall()) return

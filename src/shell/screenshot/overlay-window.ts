@@ -1,6 +1,7 @@
 /** The window that covers one display with its frozen picture while a region is chosen. */
 import { once } from 'node:events'
-import { app, BrowserWindow, type Display, screen } from 'electron'
+import { app, type BrowserWindow, type Display, screen } from 'electron'
+import { openFloatingWindow } from '../floating-window'
 import { loadPage, pagePreferences } from '../pages'
 import { isMac } from '../system'
 import { mainWindow } from '../windows'
@@ -17,15 +18,9 @@ export interface OverlayWindow {
 }
 
 export function openOverlayWindow(display: Display): OverlayWindow {
-  const window = new BrowserWindow({
+  const window = openFloatingWindow({
     ...display.bounds,
-    frame: false,
-    transparent: true,
-    alwaysOnTop: true,
-    resizable: false,
     movable: false,
-    skipTaskbar: true,
-    hasShadow: false,
     fullscreenable: false,
     thickFrame: false,
     // It would be in the picture.
@@ -33,7 +28,6 @@ export function openOverlayWindow(display: Display): OverlayWindow {
     // The page draws before the window shows.
     webPreferences: { ...pagePreferences, backgroundThrottling: false },
   })
-  window.setAlwaysOnTop(true, 'screen-saver')
   window.setBounds(display.bounds)
 
   const isOverFullScreen = mainWindow()?.isFullScreen() ?? false

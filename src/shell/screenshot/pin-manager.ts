@@ -1,7 +1,7 @@
 /** Translated regions that stay on the desktop, each in a small window above all others. */
 import {
   app,
-  BrowserWindow,
+  type BrowserWindow,
   clipboard,
   type Display,
   dialog,
@@ -11,8 +11,10 @@ import {
 } from 'electron'
 import { MAX_PINS } from '@/common/pins'
 import type { PinPayload, ShownImage, TextChoice } from '../bridge/contract'
+import { openFloatingWindow } from '../floating-window'
 import { currentLanguage } from '../language'
-import { loadPage, pagePreferences } from '../pages'
+import { loadPage } from '../pages'
+import { contains } from '../point'
 import { labels } from '../quick-access/labels'
 import { sendTo } from '../windows'
 import { copyImage, saveImage } from './image'
@@ -135,13 +137,7 @@ export class PinManager {
   }
 
   #leaveDisplay(pin: PinRecord, { bounds: removed }: Display) {
-    const { x, y } = pin.bounds
-    const wasThere =
-      x >= removed.x &&
-      x < removed.x + removed.width &&
-      y >= removed.y &&
-      y < removed.y + removed.height
-    if (!wasThere || pin.window.isDestroyed()) return
+    if (!contains(removed, pin.bounds) || pin.window.isDestroyed()) return
     const { bounds } = screen.getPrimaryDisplay()
     pin.bounds.x = bounds.x + RELOCATION
     pin.bounds.y = bounds.y + RELOCATION
@@ -182,19 +178,7 @@ export class PinManager {
 }
 
 function openPinWindow(id: string, bounds: Rectangle) {
-  const window = new BrowserWindow({
-    ...bounds,
-    frame: false,
-    transparent: true,
-    alwaysOnTop: true,
-    resizable: false,
-    skipTaskbar: true,
-    hasShadow: false,
-    fullscreenable: false,
-    thickFrame: false,
-    webPreferences: pagePreferences,
-  })
-  window.setAlwaysOnTop(true, 'screen-saver')
+  const window = openFloatingWindow({ ...bounds, fullscreenable: false, thickFrame: false })
   // Only its page could close it.
   window.webContents.on('render-process-gone', () => window.destroy())
   void loadPage(window, 'pinned-image', { query: { pinId: id } })

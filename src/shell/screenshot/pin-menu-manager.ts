@@ -1,7 +1,8 @@
 /** The context menu of the pinned images: a window of its own, since a pin may be smaller than it. */
-import { BrowserWindow, type Point, screen } from 'electron'
+import { type BrowserWindow, type Point, screen } from 'electron'
 import type { PinMenuAction, PinMenuState, Rectangle, Size } from '../bridge/contract'
-import { loadPage, pagePreferences } from '../pages'
+import { openFloatingWindow } from '../floating-window'
+import { loadPage } from '../pages'
 import type { PinActions } from './pin-manager'
 import {
   adjustPosition,
@@ -75,17 +76,7 @@ export class PinMenuManager {
 }
 
 function openMenuWindow(pinId: string, bounds: Rectangle) {
-  const window = new BrowserWindow({
-    ...bounds,
-    frame: false,
-    transparent: true,
-    alwaysOnTop: true,
-    resizable: false,
-    skipTaskbar: true,
-    hasShadow: false,
-    webPreferences: pagePreferences,
-  })
-  window.setAlwaysOnTop(true, 'screen-saver')
+  const window = openFloatingWindow(bounds)
   const { webContents } = window
   webContents.once('did-finish-load', () => {
     setTimeout(() => {

@@ -1,0 +1,18 @@
+import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
+import { pagePreferences } from './pages'
+
+/** A window above all others that shows only what its page draws. */
+export function openFloatingWindow(options: BrowserWindowConstructorOptions) {
+  const window = new BrowserWindow({
+    frame: false,
+    transparent: true,
+    alwaysOnTop: true,
+    resizable: false,
+    skipTaskbar: true,
+    hasShadow: false,
+    webPreferences: pagePreferences,
+    ...options,
+  })
+  window.setAlwaysOnTop(true, 'screen-saver')
+  return window
+}
