@@ -15,7 +15,8 @@ interface Question {
 
 /** A platform service that works on texts, one at a time: a new question replaces the one before. */
 export class TextService extends PlatformSocket {
-  private question: Question | undefined
+  /** What waits for its reply, or for the rest of it. */
+  question: Question | undefined
   private envelope: ServiceEnvelope<Param> | undefined
   private isRepeated = false
 

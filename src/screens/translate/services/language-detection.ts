@@ -12,33 +12,25 @@ export interface LanguageDetectionEvents {
 
 /** Asks the platform what language a text is in; a new question replaces the one before. */
 export function createLanguageDetection(events: LanguageDetectionEvents) {
-  let request: { cid: string; text: string } | undefined
-
   const socket = new TextService({
     address: aiPlatformConfig.langDetect,
     onFrame: receive,
-    onUnreachable() {
-      request = undefined
-      events.onUnreachable()
-    },
+    onUnreachable: events.onUnreachable,
     onInterrupted: fail,
     onSilence: fail,
   })
 
-  function detect(text: string) {
-    const cid = crypto.randomUUID()
-    request = { cid, text }
-    return socket.ask({ cid, text, createParam: stamp => stamp })
-  }
+  const detect = (text: string) =>
+    socket.ask({ cid: crypto.randomUUID(), text, createParam: stamp => stamp })
 
   function receive({ header }: PlatformFrame) {
-    if (!request) return
+    const { question } = socket
+    if (!question) return
     const { cid, t, d, recoglangs } = readReply(header)
     if (d !== 'Success') return void socket.handleRefusal(fail)
-    if (cid !== request.cid || t !== 'langrecog') return
-    const { text } = request
+    if (cid !== question.cid || t !== 'langrecog') return
     cancel()
-    events.onDetected(recoglangs, text)
+    events.onDetected(recoglangs, question.text)
   }
 
   function fail() {
@@ -46,15 +38,7 @@ export function createLanguageDetection(events: LanguageDetectionEvents) {
     events.onFailure()
   }
 
-  function cancel() {
-    request = undefined
-    socket.forgetRequest()
-  }
+  const cancel = () => socket.forgetRequest()
 
-  function close() {
-    request = undefined
-    socket.close()
-  }
-
-  return { detect, cancel, close }
+  return { detect, cancel, close: () => socket.close() }
 }

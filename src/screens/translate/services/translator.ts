@@ -52,10 +52,7 @@ export function createTranslator(events: TranslatorEvents) {
   const socket = new TextService({
     address: aiPlatformConfig.textTrans,
     onFrame: receive,
-    onUnreachable() {
-      current = undefined
-      events.onUnreachable()
-    },
+    onUnreachable: events.onUnreachable,
     onInterrupted: events.onInterrupted,
     onSilence: () => current && retryOrFail(current.job),
   })
@@ -120,10 +117,5 @@ export function createTranslator(events: TranslatorEvents) {
     socket.forgetRequest()
   }
 
-  function close() {
-    current = undefined
-    socket.close()
-  }
-
-  return { translate, cancel, close }
+  return { translate, cancel, close: () => socket.close() }
 }
