@@ -7,12 +7,10 @@ import { describeTranslation, reportTranslationEvent } from '../services/report'
 import { useTextContentStore } from '../services/text-content-store'
 import { useTextTranRecordStore } from '../services/text-record-store'
 
-/** The star of the translation on the page. */
-export function useFavourite() {
+/** The star of the translation that is shown. */
+export function useStar() {
   const content = useTextContentStore()
   const records = useTextTranRecordStore()
-  const user = useUserStore()
-  const authDialog = useAuthDialog()
 
   /** The text whose star is on its way to the service; another one may be shown by then. */
   const tempCollect = ref<string>()
@@ -29,6 +27,17 @@ export function useFavourite() {
       tempCollect.value = undefined
     }
   }
+
+  return { isCollected, favourCurrent }
+}
+
+/** The star on the page, which also tells what becomes of it. */
+export function useFavourite() {
+  const content = useTextContentStore()
+  const records = useTextTranRecordStore()
+  const user = useUserStore()
+  const authDialog = useAuthDialog()
+  const { isCollected, favourCurrent } = useStar()
 
   function openLoginDialog() {
     toast.closeAll()
