@@ -24,7 +24,7 @@ export function useStar() {
     try {
       await records.favorRecord(records.currentRecordId, params)
     } finally {
-      tempCollect.value = undefined
+      if (tempCollect.value === params.srcText) tempCollect.value = undefined
     }
   }
 
