@@ -1,11 +1,8 @@
-import type { UploadOptions } from '../../foundation/api/documents'
+import type { ShownStatus, UploadOptions } from '../../foundation/api/documents'
 import { type ApiReply, type PagedReply, request, requestWithAbort } from '../../foundation/request'
 
 /** What a PDF is uploaded for, and what made a record. */
 export type PdfProcessType = 'DOCUMENT_CONVERT' | 'DOCUMENT_MERGE' | 'DOCUMENT_SPLIT'
-
-/** "pending" and "abnormal" of the service are shown as "running" and "failed". */
-export type FormatConvertStatus = 'running' | 'success' | 'failed'
 
 export interface FormatConvertRecord {
   recordId: string
@@ -13,7 +10,7 @@ export interface FormatConvertRecord {
   title: string
   fileType: string
   processType: PdfProcessType
-  status: FormatConvertStatus
+  status: ShownStatus
   progress: number
   pageCount?: number
   fileSize: number

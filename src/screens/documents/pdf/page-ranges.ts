@@ -12,7 +12,7 @@ export function usePageRanges(queue: PdfQueue) {
   const pageRanges = reactive<Partial<Record<number, PageRange>>>({})
 
   watchEffect(() => {
-    for (const [uid, { page }] of Object.entries(queue.state.fileStatus)) {
+    for (const [uid, { page }] of Object.entries(queue.fileStatus)) {
       if (page) pageRanges[Number(uid)] ??= { start: 1, end: page }
     }
   })
@@ -22,7 +22,7 @@ export function usePageRanges(queue: PdfQueue) {
     const range = pageRanges[uid]
     const digits = text.replace(/[^0-9]/g, '')
     if (!range || !digits) return
-    const last = queue.state.fileStatus[uid]?.page || 1
+    const last = queue.fileStatus[uid]?.page || 1
     range[field] = Math.min(Math.max(Number(digits), 1), last)
   }
 

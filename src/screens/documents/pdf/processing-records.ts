@@ -1,4 +1,5 @@
 import { onScopeDispose, reactive, ref, watch } from 'vue'
+import { shownStatus } from '../../foundation/api/documents'
 import { RECORD_GONE } from '../../foundation/api/records'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
@@ -6,24 +7,21 @@ import { useI18nMessageGlobal } from '../../foundation/locales'
 import { isCanceled } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
+import { showFailure } from '../failure'
 import {
   type FormatConvertRecord,
-  type FormatConvertStatus,
   fileConvertDelete,
   fileConvertDetail,
   fileConvertList,
   pdfHandleRetry,
 } from './api'
-import { failureOf, showFailure } from './submission'
+import { failureOf } from './submission'
 
 const SUCCESS = '000000'
 const PERIOD = 10_000
 export const PAGE_SIZE = 10
 /** The service doesn't tell how far it is. */
 const RUNNING_PROGRESS = 50
-
-const shownStatus = (status: string) =>
-  (({ abnormal: 'failed', pending: 'running' })[status] ?? status) as FormatConvertStatus
 
 /** The results of the PDF tools, a page at a time, as fresh as ten seconds. */
 export function useFormatConvertRecord() {
@@ -83,7 +81,7 @@ export function useFormatConvertRecord() {
       if (reply.code === SUCCESS) void updateRecord()
       else showFailure(failureOf(reply))
     } catch (error) {
-      showFailure((error as Error).message)
+      showFailure(error)
     }
   }
 
@@ -100,7 +98,7 @@ export function useFormatConvertRecord() {
       toast.success(globalLocaleMsg('docTranslate.deleteSuccess'))
       void updateRecord()
     } catch (error) {
-      showFailure((error as Error).message)
+      showFailure(error)
     }
   }
 
@@ -112,7 +110,7 @@ export function useFormatConvertRecord() {
       if (code !== SUCCESS || !data?.fileUrl) return showFailure(desc)
       fileUrl = data.fileUrl
     } catch (error) {
-      return showFailure((error as Error).message)
+      return showFailure(error)
     }
     try {
       await downloadRemoteFileByBlob(fileUrl, `${title}.${fileType}`)

@@ -1,7 +1,7 @@
 import { debouncedAction } from '../../foundation/debounced-action'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import type { ApiReply } from '../../foundation/request'
-import { toast } from '../../foundation/toast'
+import { showFailure } from '../failure'
 import type { PickedFile } from '../upload/picked-file'
 import type { PdfQueue } from './pdf-queue'
 
@@ -14,29 +14,38 @@ export function failureOf({ code, desc }: ApiReply) {
   return code === STILL_WORKING ? globalLocaleMsg('formatConvert.convertingWarn') : desc
 }
 
-export function showFailure(message?: string) {
-  toast.error(message || useI18nMessageGlobal().globalLocaleMsg('common.networkErrorWarn'))
+interface Submission<Part> {
+  /** Told of every attempt, whatever comes of it. */
+  begin: () => void
+  /** What the service is told of a file; one without it stays in the list. */
+  partOf: (fileId: string, uid: number) => Part | undefined
+  send: (parts: Part[]) => Promise<ApiReply>
+  onAccepted: () => void
 }
 
-interface Submission {
-  /** What the request is about; exactly these leave the list when it has worked. */
-  files: PickedFile[]
-  send: () => Promise<ApiReply>
-}
-
-/** The button that hands the files to the service; without files there is nothing to hand over. */
-export function useSubmission(queue: PdfQueue, prepare: () => Submission, onAccepted: () => void) {
+/** The button that hands the selected files to the service. */
+export function useSubmission<Part>(
+  queue: PdfQueue,
+  { begin, partOf, send, onAccepted }: Submission<Part>,
+) {
   return debouncedAction(
     async () => {
-      const { files, send } = prepare()
-      if (files.length === 0) {
+      begin()
+      const parts = new Map<PickedFile, Part>()
+      for (const file of queue.checkedFiles) {
+        const { fileId } = queue.fileStatus[file.uid] ?? {}
+        const part = fileId && partOf(fileId, file.uid)
+        if (part) parts.set(file, part)
+      }
+      if (parts.size === 0) {
         return showFailure(useI18nMessageGlobal().globalLocaleMsg('formatConvert.noValidFilesWarn'))
       }
-      const reply = await send()
+      const reply = await send([...parts.values()])
       if (reply.code !== SUCCESS) return showFailure(failureOf(reply))
-      for (const file of files) queue.removeUploadFile(file)
+      // Files that were selected meanwhile are not among them.
+      for (const file of parts.keys()) queue.removeUploadFile(file)
       onAccepted()
     },
-    { delay: 500, onError: error => showFailure((error as Error).message) },
+    { delay: 500, onError: showFailure },
   ).run
 }

@@ -1,6 +1,11 @@
 import { defineStore } from 'pinia'
 import { onScopeDispose, ref, watch } from 'vue'
-import { docTransProgress, docTransSubmit } from '../../foundation/api/documents'
+import {
+  docTransProgress,
+  docTransSubmit,
+  type ShownStatus,
+  shownStatus,
+} from '../../foundation/api/documents'
 import {
   deleteRecordApi,
   fetchRecordDetail,
@@ -9,16 +14,15 @@ import {
 } from '../../foundation/api/records'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { type ApiReply, isCanceled } from '../../foundation/request'
+import type { ApiReply } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
+import { showFailure } from '../failure'
 
 const SUCCESS = '000000'
 const TOO_OFTEN = '100004'
 const POLL_PERIOD = 10_000
 const LIST_SIZE = 20
-
-export type DocTransStatus = 'running' | 'success' | 'failed'
 
 export interface DocTransRecord {
   recordId: string
@@ -26,7 +30,7 @@ export interface DocTransRecord {
   fileType: string
   filePage?: number
   fileSize: number
-  transStatus: DocTransStatus
+  transStatus: ShownStatus
   progress: number
   srcLang: string
   targetLang: string
@@ -43,10 +47,6 @@ export interface DocTransRecordDetail {
   pdfUrl?: string
 }
 
-/** The service's states as the lists show them; one that is not known stays as it is. */
-const shownStatus = (status: string) =>
-  (({ pending: 'running', abnormal: 'failed' })[status] ?? status) as DocTransStatus
-
 /** The translated documents of the signed-in user, and how far the others have come. */
 export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   const user = useUserStore()
@@ -62,12 +62,6 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
     if (code === RECORD_GONE) throw new Error(globalLocaleMsg('common.dataNotFound'))
     if (code !== SUCCESS) throw new Error(desc)
     return data
-  }
-
-  function showFailure(error: unknown) {
-    if (isCanceled(error)) return
-    const { message } = error as Error
-    toast.error(message || globalLocaleMsg('common.networkErrorWarn'))
   }
 
   async function initRecords() {
@@ -88,7 +82,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
       await updateProgress(recordList.value.map(({ recordId }) => recordId))
       if (turn.isLatest) startPolling()
     } catch (error) {
-      showFailure(error)
+      if (turn.isLatest) showFailure(error)
     }
   }
 
@@ -111,40 +105,29 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   }
 
   function startPolling() {
-    stopPolling()
+    clearInterval(timer)
     timer = setInterval(() => {
       const running = recordList.value.filter(({ transStatus }) => transStatus === 'running')
       void updateProgress(running.map(({ recordId }) => recordId))
     }, POLL_PERIOD)
   }
 
-  function stopPolling() {
-    clearInterval(timer)
-    timer = undefined
-  }
-
   /** Also ends a load whose end would begin to poll again. */
-  function leave() {
+  function stopPolling() {
     loads.cancel()
     progressQueries.cancel()
-    stopPolling()
+    clearInterval(timer)
   }
 
-  async function retry({
-    recordId,
-    srcLang,
-    targetLang,
-    imgTrans,
-    pdfCompare,
-    modelType,
-  }: DocTransRecord) {
+  async function retry(record: DocTransRecord) {
+    const { recordId, srcLang, targetLang, modelType } = record
     try {
       const reply = await docTransSubmit({
         recordIds: [recordId],
         srcLang,
         targetLang,
-        img: Boolean(imgTrans),
-        pdfCompare: Boolean(pdfCompare),
+        img: Boolean(record.imgTrans),
+        pdfCompare: Boolean(record.pdfCompare),
         modelType,
       })
       const [refused] = requireSuccess(reply) ?? []
@@ -157,8 +140,8 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
       }
       // A reply on its way tells of the attempt before.
       progressQueries.cancel()
-      const record = recordList.value.find(one => one.recordId === recordId)
-      if (record) Object.assign(record, { transStatus: 'running', progress: 0 })
+      const listed = recordList.value.find(one => one.recordId === recordId)
+      if (listed) Object.assign(listed, { transStatus: 'running', progress: 0 })
     } catch (error) {
       showFailure(error)
     }
@@ -189,10 +172,10 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   // Whoever has two accounts chooses one after the sign-in; each has records of its own.
   watch([() => user.isLoggedIn, () => user.accountType], ([isLoggedIn]) => {
     if (isLoggedIn) return void initRecords()
-    leave()
+    stopPolling()
     recordList.value = []
   })
-  onScopeDispose(leave)
+  onScopeDispose(stopPolling)
 
   return {
     recordList,
@@ -200,6 +183,6 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
     retry,
     deleteTransRecord,
     getRecordDetail,
-    stopPolling: leave,
+    stopPolling,
   }
 })

@@ -1,25 +1,22 @@
 import { defineStore } from 'pinia'
-import { ref, toRefs } from 'vue'
+import { ref } from 'vue'
 import {
   type DocLanguages,
   docTransGetLang,
   docTransUploadWithAbort,
 } from '../../foundation/api/documents'
-import { getFileType, knownFileType } from '../../foundation/document-type'
+import { knownFileType } from '../../foundation/document-type'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
-import type { PickedFile } from '../upload/picked-file'
-import { MAX_NAME_LENGTH, useUploadQueue } from '../upload/upload-queue'
+import { useUploadQueue } from '../upload/upload-queue'
 
 const SUCCESS = '000000'
-const TIMEOUT = 120_000
 const CHINESE = 'zh'
 const ENGLISH = 'en'
 
 /** The documents to translate and their languages; uploads go on while other pages show. */
 export const useDocUploadStore = defineStore('doc-upload', () => {
   const { globalLocaleMsg } = useI18nMessageGlobal()
-  const text = (key: string, values = {}) => globalLocaleMsg(`docTranslate.${key}`, values)
 
   const langConfig = ref<DocLanguages>({})
   /** Empty until the user chooses. */
@@ -27,30 +24,19 @@ export const useDocUploadStore = defineStore('doc-upload', () => {
   const targetLang = ref('')
   const isTranslateImg = ref(false)
 
-  const { state, ...queue } = useUploadQueue({
+  const queue = useUploadQueue({
     MAX_FILES: 5,
     MAX_SIZE_MB: 20,
     MAX_CONCURRENT: 2,
+    timeout: 120_000,
     isAllowed: file => knownFileType(file) !== undefined,
     refusals: [
-      ['type', () => ({ type: 'error', message: text('uploadFormatLimit') })],
-      ['size', () => ({ type: 'error', message: text('uploadSizeLimit', { size: 20 }) })],
-      [
-        'name',
-        () => ({
-          type: 'error',
-          message: text('uploadFileNameLengthLimit', { max_name_length: MAX_NAME_LENGTH }),
-        }),
-      ],
-      ['count', () => ({ type: 'warning', message: text('uploadCountLimit', { count: 5 }) })],
+      ['type', 'docTranslate.uploadFormatLimit'],
+      ['size', 'docTranslate.uploadSizeLimit'],
+      ['name', 'docTranslate.uploadFileNameLengthLimit'],
+      ['count', 'docTranslate.uploadCountLimit'],
     ],
-    send(file: PickedFile, options) {
-      const form = new FormData()
-      form.append('file', file.content, file.name)
-      form.append('fileType', getFileType(file))
-      return docTransUploadWithAbort(form, { ...options, timeout: TIMEOUT })
-    },
-    read: ({ pageCount, recordId }) => ({ page: pageCount, recordId }),
+    send: docTransUploadWithAbort,
   })
 
   async function getLangConifg() {
@@ -60,7 +46,7 @@ export const useDocUploadStore = defineStore('doc-upload', () => {
       langConfig.value = data
     } catch (error) {
       console.warn('The document languages did not load:', error)
-      toast.error(text('getLangListFailed'))
+      toast.error(globalLocaleMsg('docTranslate.getLangListFailed'))
     }
   }
 
@@ -84,7 +70,6 @@ export const useDocUploadStore = defineStore('doc-upload', () => {
   }
 
   return {
-    ...toRefs(state),
     ...queue,
     langConfig,
     srcLang,

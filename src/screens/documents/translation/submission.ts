@@ -1,6 +1,7 @@
 import { type DocTransSubmitRequest, docTransSubmit } from '../../foundation/api/documents'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
+import { showFailure } from '../failure'
 import { reporter } from '../report'
 import { useDocTransRecordStore } from './doc-record-store'
 import { useDocUploadStore } from './doc-upload-store'
@@ -55,7 +56,7 @@ export async function submitDocuments(options: SubmissionOptions) {
       toast.error(failedReason)
     }
   } catch (error) {
-    toast.error((error as Error).message || globalLocaleMsg('common.networkErrorWarn'))
+    showFailure(error)
     return false
   }
 

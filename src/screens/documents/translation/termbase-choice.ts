@@ -6,8 +6,8 @@ import {
 } from '../../foundation/api/termbases'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { isCanceled } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
+import { showFailure } from '../failure'
 
 const SUCCESS = '000000'
 const MOST_BASES = 40
@@ -22,17 +22,15 @@ export function useTermbaseChoice() {
   const termbases = ref<TerminologyBase[]>()
   const terminologyBase = ref(NO_TERMBASE)
 
-  const showNetworkError = () => toast.error(globalLocaleMsg('common.networkErrorWarn'))
-
   async function getTerminologyBaseList() {
     try {
       const { code, data } = await queryHotwordBases({ pageNumber: 1, pageSize: MOST_BASES })
-      if (code !== SUCCESS) return showNetworkError()
+      if (code !== SUCCESS) return showFailure()
       termbases.value = (data ?? []).filter(
         ({ transDeviceSpecial, available }) => !transDeviceSpecial && available !== false,
       )
     } catch {
-      showNetworkError()
+      showFailure()
     }
   }
 
@@ -45,7 +43,7 @@ export function useTermbaseChoice() {
     try {
       const { code, data } = await getHotwordBaseDetailInfo({ baseId })
       if (!turn.isLatest) return
-      if (code !== SUCCESS || !data) return showNetworkError()
+      if (code !== SUCCESS || !data) return showFailure()
       if (data.available === false) {
         termbases.value = termbases.value?.filter(base => `${base.baseId}` !== baseId)
         terminologyBase.value = NO_TERMBASE
@@ -54,8 +52,7 @@ export function useTermbaseChoice() {
       }
       terminologyBase.value = baseId
     } catch (error) {
-      if (!turn.isLatest || isCanceled(error)) return
-      toast.error((error as Error).message || globalLocaleMsg('common.networkErrorWarn'))
+      if (turn.isLatest) showFailure(error)
     }
   }
 

@@ -2,6 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
+import type { ApiReply } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
 import { toPickedFile } from './picked-file'
 import { useUploadQueue } from './upload-queue'
@@ -17,16 +18,17 @@ function begin(names: string[]) {
     MAX_SIZE_MB: 1,
     MAX_CONCURRENT: 2,
     isAllowed: () => true,
-    refusals: [['count', () => ({ type: 'warning', message: 'full' })]],
-    send({ name }) {
+    timeout: 1000,
+    refusals: [['count', 'docTranslate.uploadCountLimit']],
+    send(form) {
+      const { name } = form.get('file') as File
       const abortController = new AbortController()
-      const promise = new Promise<{ code: string; desc: string; data: string }>(resolve => {
-        const reply = { code: '000000', desc: '', data: name }
+      const promise = new Promise<ApiReply<{ pageCount: number }>>(resolve => {
+        const reply = { code: '000000', desc: '', data: { pageCount: 2 } }
         requests.push({ name, signal: abortController.signal, end: () => resolve(reply) })
       })
       return { promise, abortController }
     },
-    read: recordId => ({ recordId, page: 2 }),
   })
   for (const name of names) queue.beforeUpload(toPickedFile(new File([], name)))
   return queue
@@ -43,10 +45,10 @@ beforeEach(() => {
 
 it('gives the place of a removed upload to the next file once its request has ended', async () => {
   const queue = begin(['a', 'b', 'c', 'd', 'e', 'f'])
-  expect(queue.state.fileList).toHaveLength(5)
+  expect(queue.fileList.value).toHaveLength(5)
   expect(sent()).toEqual(['a', 'b'])
 
-  const [removed] = queue.state.fileList
+  const [removed] = queue.fileList.value
   queue.removeUploadFile(removed!)
   expect(requests[0]?.signal.aborted).toBe(true)
   expect(sent()).toEqual(['a', 'b'])
@@ -55,7 +57,7 @@ it('gives the place of a removed upload to the next file once its request has en
   requests[0]?.end()
   await settled()
   expect(sent()).toEqual(['a', 'b', 'c'])
-  expect(queue.state.fileStatus[removed!.uid]).toBeUndefined()
+  expect(queue.fileStatus.value[removed!.uid]).toBeUndefined()
   expect(queue.selectedPages.value).toBe(0)
 })
 
@@ -63,7 +65,7 @@ it('ends every upload with the login', async () => {
   const queue = begin(['a', 'b', 'c'])
   useUserStore().isLoggedIn = false
   await nextTick()
-  expect(queue.state.fileList).toEqual([])
+  expect(queue.fileList.value).toEqual([])
   expect(requests.map(({ signal }) => signal.aborted)).toEqual([true, true])
   for (const { end } of requests) end()
   await settled()

@@ -1,48 +1,57 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, reactive, toRefs, watch } from 'vue'
 import type { UploadOptions } from '../../foundation/api/documents'
+import { getFileType } from '../../foundation/document-type'
+import { useI18nMessageGlobal } from '../../foundation/locales'
 import type { ApiReply } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
 import { baseName, type PickedFile } from './picked-file'
-import { createRefusalLine, type Refusal } from './refusals'
+import { createRefusalLine } from './refusals'
 
 const SUCCESS = '000000'
 const MEGABYTE = 1024 * 1024
-export const MAX_NAME_LENGTH = 50
+const MAX_NAME_LENGTH = 50
 
-export interface FileUploadStatus {
+/** The service's name for an uploaded document, by which it is submitted. */
+interface UploadedName {
+  recordId?: string
+  fileId?: string
+}
+
+export interface FileUploadStatus extends UploadedName {
   status: 'pending' | 'uploading' | 'success' | 'failed'
   /** Whole percent of the file that has been sent. */
   progress: number
   /** Pages as the service counted them. */
   page?: number
-  /** The service's name for an uploaded document, by which it is submitted. */
-  recordId?: string
-  fileId?: string
 }
 
 type Limit = 'type' | 'size' | 'name' | 'count'
 
-export interface UploadQueueOptions<Data> {
+export interface UploadQueueOptions {
   MAX_FILES: number
   MAX_SIZE_MB: number
   MAX_CONCURRENT: number
+  /** Milliseconds for one upload. */
+  timeout: number
   isAllowed: (file: PickedFile) => boolean
-  /** What is said of a file that breaks a limit, in the order in which the limits are checked. */
-  refusals: readonly [limit: Limit, refusal: () => Refusal][]
+  /** Keys of what is said of a file that breaks a limit, in the order in which the limits are checked. */
+  refusals: readonly [limit: Limit, key: string][]
   send: (
-    file: PickedFile,
+    form: FormData,
     options: UploadOptions,
-  ) => { promise: Promise<ApiReply<Data>>; abortController: AbortController }
-  /** What to remember of an uploaded file. */
-  read: (data: Data) => Pick<FileUploadStatus, 'page' | 'recordId' | 'fileId'>
+  ) => {
+    promise: Promise<ApiReply<UploadedName & { pageCount: number }>>
+    abortController: AbortController
+  }
   /** Told a code that refuses the file; true takes the file off the list. */
   onRefused?: (code: string) => boolean
 }
 
 /** Takes files within limits and uploads them a few at a time. */
-export function useUploadQueue<Data>(options: UploadQueueOptions<Data>) {
-  const { MAX_FILES, MAX_SIZE_MB, MAX_CONCURRENT } = options
+export function useUploadQueue(options: UploadQueueOptions) {
+  const { MAX_FILES, MAX_SIZE_MB, MAX_CONCURRENT, timeout } = options
   const user = useUserStore()
+  const { globalLocaleMsg } = useI18nMessageGlobal()
 
   /** Each map is keyed by the file's `uid` and holds listed files only. */
   const state = reactive({
@@ -75,9 +84,14 @@ export function useUploadQueue<Data>(options: UploadQueueOptions<Data>) {
 
   /** Decides at once, so that each file of a burst meets the list as the one before has left it. */
   function beforeUpload(file: PickedFile): 'accepted' | 'rejected' {
-    const broken = options.refusals.find(([limit]) => breaks[limit](file))
-    if (broken) {
-      refuse(broken[1]())
+    const refusal = options.refusals.find(([limit]) => breaks[limit](file))
+    if (refusal) {
+      const [limit, key] = refusal
+      const limits = { count: MAX_FILES, size: MAX_SIZE_MB, max_name_length: MAX_NAME_LENGTH }
+      refuse({
+        type: limit === 'count' ? 'warning' : 'error',
+        message: globalLocaleMsg(key, limits),
+      })
       return 'rejected'
     }
     state.fileList.push(file)
@@ -104,7 +118,11 @@ export function useUploadQueue<Data>(options: UploadQueueOptions<Data>) {
   async function uploadFile(file: PickedFile) {
     const { uid } = file
     updateFileStatus(uid, { status: 'uploading', progress: 0 })
-    const { promise, abortController } = options.send(file, {
+    const form = new FormData()
+    form.append('file', file.content, file.name)
+    form.append('fileType', getFileType(file))
+    const { promise, abortController } = options.send(form, {
+      timeout,
       onUploadProgress: sent =>
         updateFileStatus(uid, { status: 'uploading', progress: Math.floor(sent * 100) }),
     })
@@ -112,7 +130,8 @@ export function useUploadQueue<Data>(options: UploadQueueOptions<Data>) {
     try {
       const { code, data } = await promise
       if (code === SUCCESS && data) {
-        updateFileStatus(uid, { status: 'success', progress: 100, ...options.read(data) })
+        const { pageCount: page, recordId, fileId } = data
+        updateFileStatus(uid, { status: 'success', progress: 100, page, recordId, fileId })
         updateFileCheckStatus(uid, true)
       } else if (options.onRefused?.(code)) removeUploadFile(file)
       else updateFileStatus(uid, { status: 'failed', progress: 0 })
@@ -150,7 +169,7 @@ export function useUploadQueue<Data>(options: UploadQueueOptions<Data>) {
   )
 
   return {
-    state,
+    ...toRefs(state),
     MAX_FILES,
     MAX_SIZE_MB,
     isEmptyList,
@@ -163,5 +182,3 @@ export function useUploadQueue<Data>(options: UploadQueueOptions<Data>) {
     updateFileCheckStatus,
   }
 }
-
-export type UploadQueue = ReturnType<typeof useUploadQueue>

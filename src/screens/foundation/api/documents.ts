@@ -28,8 +28,15 @@ export interface DocTransFailure {
   failedReason: string
 }
 
+export type ShownStatus = 'running' | 'success' | 'failed'
+
+const shownStates: Partial<Record<string, ShownStatus>> = { pending: 'running', abnormal: 'failed' }
+
+/** A task's state as lists and details know it; one that isn't known stays as it is. */
+export const shownStatus = (status: string) => shownStates[status] ?? (status as ShownStatus)
+
 export interface DocTransProgress {
-  /** "abnormal" is failed, "pending" is running. */
+  /** As the service has it, see `shownStatus`. */
   status: string
   /** A whole number as text. */
   progress: string

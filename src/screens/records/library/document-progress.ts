@@ -1,10 +1,10 @@
-import { docTransProgress, docTransSubmit } from '../../foundation/api/documents'
+import { docTransProgress, docTransSubmit, shownStatus } from '../../foundation/api/documents'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { holdLogin } from '../../foundation/same-login'
 import { toast } from '../../foundation/toast'
 import { showError } from './failures'
 import type { RecordLists } from './record-lists'
-import { shownStatus, type TranslationRecord } from './record-model'
+import type { TranslationRecord } from './record-model'
 
 const SUCCESS = '000000'
 const TOO_OFTEN = '100004'

@@ -1,4 +1,5 @@
 import { computed, reactive, ref } from 'vue'
+import { shownStatus } from '../../foundation/api/documents'
 import {
   fetchFavorList,
   fetchRecordList,
@@ -8,7 +9,7 @@ import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { showError } from './failures'
 import type { Filters } from './filters'
-import { normalizeRecord, shownStatus, type TranslationRecord } from './record-model'
+import { normalizeRecord, type TranslationRecord } from './record-model'
 
 const SUCCESS = '000000'
 export const PAGE_SIZE = 60

@@ -258,8 +258,3 @@ export function normalizeRecord(record: TranslationRecord, inAiSimulList = false
   if (inAiSimulList || isAiSimulRecord(record)) record.scene = 'ai-simul'
   return record
 }
-
-const shownStates: Partial<Record<string, string>> = { abnormal: 'failed', pending: 'running' }
-
-/** A document's state as cards and details know it. */
-export const shownStatus = (status: string) => shownStates[status] ?? status
