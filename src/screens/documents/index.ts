@@ -1,4 +1,3 @@
-export { documentExtensions } from '../foundation/document-type'
 export { useDocUploadStore } from './translation/doc-upload-store'
 export { hasFiles, isOver } from './upload/drags'
 export { useLoginGate } from './upload/login-gate'

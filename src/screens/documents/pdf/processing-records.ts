@@ -4,7 +4,6 @@ import { RECORD_GONE } from '../../foundation/api/records'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { isCanceled } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { showFailure } from '../failure'
@@ -51,8 +50,8 @@ export function useFormatConvertRecord() {
       // The last record of the last page has gone.
       const last = Math.max(1, Math.ceil(total / PAGE_SIZE))
       if (pageNumber.value > last) pageNumber.value = last
-    } catch (error) {
-      if (turn.isLatest && !isCanceled(error)) showFailure()
+    } catch {
+      if (turn.isLatest) showFailure()
     }
   }
 
