@@ -83,7 +83,7 @@ async function saved(action: () => Promise<unknown>) {
     const content = name && readFileSync(join(app.downloads, name))
     const isGrowing = content?.length !== size
     size = content?.length ?? 0
-    if (!name || !content || isGrowing) throw new Error('Nothing was saved')
+    if (!name || !content || size === 0 || isGrowing) throw new Error('Nothing was saved')
     return { name, content }
   })
 }

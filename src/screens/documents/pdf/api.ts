@@ -17,7 +17,7 @@ export interface FormatConvertRecord {
   fileAmount: number
 }
 
-export interface PdfMergeFile {
+interface PdfMergeFile {
   fileId: string
   startPage: number
   endPage: number

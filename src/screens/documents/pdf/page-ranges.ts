@@ -1,7 +1,7 @@
 import { reactive, watchEffect } from 'vue'
 import type { PdfQueue } from './pdf-queue'
 
-export interface PageRange {
+interface PageRange {
   start: number
   end: number
 }

@@ -8,10 +8,7 @@ import { useDocUploadStore } from './doc-upload-store'
 
 const SUCCESS = '000000'
 
-export type SubmissionOptions = Pick<
-  DocTransSubmitRequest,
-  'modelType' | 'domain' | 'hotwordBaseId'
->
+type SubmissionOptions = Pick<DocTransSubmitRequest, 'modelType' | 'domain' | 'hotwordBaseId'>
 
 /** Has the selected documents translated; true once at least one has left the list for the records. */
 export async function submitDocuments(options: SubmissionOptions) {

@@ -3,7 +3,7 @@ import { toast } from '../../foundation/toast'
 /** Milliseconds that each message has for itself. */
 const SLOT = 3200
 
-export interface Refusal {
+interface Refusal {
   type: 'error' | 'warning'
   message: string
 }

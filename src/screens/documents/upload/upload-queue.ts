@@ -27,7 +27,7 @@ export interface FileUploadStatus extends UploadedName {
 
 type Limit = 'type' | 'size' | 'name' | 'count'
 
-export interface UploadQueueOptions {
+interface UploadQueueOptions {
   MAX_FILES: number
   MAX_SIZE_MB: number
   MAX_CONCURRENT: number
