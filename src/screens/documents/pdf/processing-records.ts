@@ -1,12 +1,12 @@
 import { onScopeDispose, reactive, ref, watch } from 'vue'
 import { shownStatus } from '../../foundation/api/documents'
 import { RECORD_GONE } from '../../foundation/api/records'
+import { showFailure } from '../../foundation/failure'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
-import { showFailure } from '../failure'
 import {
   type FormatConvertRecord,
   fileConvertDelete,

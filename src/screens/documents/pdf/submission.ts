@@ -1,7 +1,7 @@
 import { debouncedAction } from '../../foundation/debounced-action'
+import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import type { ApiReply } from '../../foundation/request'
-import { showFailure } from '../failure'
 import type { PickedFile } from '../upload/picked-file'
 import type { PdfQueue } from './pdf-queue'
 

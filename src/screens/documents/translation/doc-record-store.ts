@@ -12,12 +12,12 @@ import {
   fetchRecordList,
   RECORD_GONE,
 } from '../../foundation/api/records'
+import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import type { ApiReply } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
-import { showFailure } from '../failure'
 
 const SUCCESS = '000000'
 const TOO_OFTEN = '100004'

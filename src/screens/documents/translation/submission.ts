@@ -1,7 +1,7 @@
 import { type DocTransSubmitRequest, docTransSubmit } from '../../foundation/api/documents'
+import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
-import { showFailure } from '../failure'
 import { reporter } from '../report'
 import { useDocTransRecordStore } from './doc-record-store'
 import { useDocUploadStore } from './doc-upload-store'

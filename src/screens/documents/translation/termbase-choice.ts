@@ -4,10 +4,10 @@ import {
   queryHotwordBases,
   type TerminologyBase,
 } from '../../foundation/api/termbases'
+import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
-import { showFailure } from '../failure'
 
 const SUCCESS = '000000'
 const MOST_BASES = 40

@@ -1,8 +1,9 @@
 import { ref } from 'vue'
+import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { isCanceled } from '../../foundation/request'
 import { useDataCenterStore } from '../library/data-center-store'
-import { showError, showRefusal } from '../library/failures'
+import { showRefusal } from '../library/failures'
 import type { TranslationRecord } from '../library/record-model'
 import { placeholderOf, type RecordDetail } from './detail-model'
 import { fetchDetail } from './fetch-detail'
@@ -41,7 +42,7 @@ export function useShownRecord(onLost: () => void) {
     } catch (error) {
       if (!turn.isLatest || isCanceled(error)) return
       onLost()
-      showError(error)
+      showFailure(error)
     } finally {
       if (turn.isLatest) running = undefined
     }

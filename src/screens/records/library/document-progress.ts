@@ -1,8 +1,8 @@
 import { docTransProgress, docTransSubmit, shownStatus } from '../../foundation/api/documents'
+import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { holdLogin } from '../../foundation/same-login'
 import { toast } from '../../foundation/toast'
-import { showError } from './failures'
 import type { RecordLists } from './record-lists'
 import type { TranslationRecord } from './record-model'
 
@@ -42,7 +42,7 @@ export function createDocumentProgress(lists: RecordLists) {
         record.progress = Number.parseInt(state.progress, 10) || 0
       }
     } catch (error) {
-      if (isSameLogin()) showError(error)
+      if (isSameLogin()) showFailure(error)
     }
   }
 
@@ -84,7 +84,7 @@ export function createDocumentProgress(lists: RecordLists) {
       onFailure?.()
       toast.error(globalLocaleMsg('dataCenter.frequentOperateWarn'))
     } catch (error) {
-      showError(error)
+      showFailure(error)
     } finally {
       beginning.delete(recordId)
     }

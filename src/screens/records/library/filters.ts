@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { fetchDeviceList } from '../../foundation/api/devices'
+import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
-import { showError } from './failures'
 import {
   appTypeTabs,
   type BoundDeviceOption,
@@ -99,7 +99,7 @@ export function createFilters() {
       if (options.some(({ value }) => value === activeDevice.value)) return
       activeDevice.value = options[0]?.value ?? ''
     } catch (error) {
-      if (isSameLogin()) showError(error)
+      if (isSameLogin()) showFailure(error)
     }
   }
 

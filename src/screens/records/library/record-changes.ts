@@ -4,9 +4,10 @@ import {
   deleteRecordApi,
   type FavorRecordParams,
 } from '../../foundation/api/records'
+import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
-import { showError, showRefusal } from './failures'
+import { showRefusal } from './failures'
 import type { Filters } from './filters'
 import type { RecordLists } from './record-lists'
 import { deviceIdOf, type TranslationRecord } from './record-model'
@@ -41,7 +42,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
       try {
         return await action(...args)
       } catch (error) {
-        showError(error)
+        showFailure(error)
         return 'failed'
       }
     }

@@ -5,9 +5,9 @@ import {
   fetchRecordList,
   type RecordSearchParams,
 } from '../../foundation/api/records'
+import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { showError } from './failures'
 import type { Filters } from './filters'
 import { normalizeRecord, type TranslationRecord } from './record-model'
 
@@ -107,7 +107,7 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
       append(state, page)
       state.hasMore = page.length > 0 && (total ? page.length < total : isFullPage(page, count))
     } catch (error) {
-      if (own.isLatest) showError(error)
+      if (own.isLatest) showFailure(error)
     } finally {
       if (own.isLatest) pageLoading.value = false
     }

@@ -1,0 +1,13 @@
+import { useI18nMessageGlobal } from './locales'
+import { TransferError } from './request'
+import { toast } from './toast'
+
+/**
+ * Shows a reason, or the text of an error. Without one the network is to blame, also where the error
+ * only tells in technical terms that it has failed.
+ */
+export function showFailure(reason?: unknown) {
+  const text =
+    reason instanceof Error ? !(reason instanceof TransferError) && reason.message : reason
+  toast.error(text ? `${text}` : useI18nMessageGlobal().globalLocaleMsg('common.networkErrorWarn'))
+}
