@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import type { Page } from 'playwright-core'
@@ -76,24 +76,14 @@ const marked = (name: string, pages: number) =>
 /** The file that the next action downloads, once it is whole. */
 async function saved(action: () => Promise<unknown>) {
   const before = new Set(files())
+  const finished = () => app.output.split('Download successfully').length
+  const finishedBefore = finished()
   await action()
-  let size = 0
-  return waitFor(() => {
-    const name = files().find(one => !before.has(one) && !/\.(part|crdownload|tmp)$/.test(one))
-    const content = name && readFileSync(join(app.downloads, name))
-    const isGrowing = content?.length !== size
-    size = content?.length ?? 0
-    if (!name || !content || size === 0 || isGrowing) throw new Error('Nothing was saved')
-    return { name, content }
-  })
+  await waitFor(() => expect(finished()).toBeGreaterThan(finishedBefore))
+  const name = files().find(one => !before.has(one))!
+  return { name, content: readFileSync(join(app.downloads, name)) }
 }
-const files = () => {
-  try {
-    return readdirSync(app.downloads)
-  } catch {
-    return []
-  }
-}
+const files = () => (existsSync(app.downloads) ? readdirSync(app.downloads) : [])
 
 async function choosePair() {
   await page.getByRole('button', { name: '⇄' }).click()

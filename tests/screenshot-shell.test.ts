@@ -222,15 +222,15 @@ it('closes the menu of a pin when something else gets the focus', async () => {
     [image, bounds] as const,
   )
   const pin = await app.window('pinned-image')
+  await pin.evaluate(() =>
+    desktopBridge.pin.showMenu(new URLSearchParams(location.search).get('pinId')!, 0, 0),
+  )
+  await app.window('pinned-menu')
+  // A loss of the focus doesn't count while the menu is opening: it takes the focus once more.
   await waitFor(async () => {
-    await pin.evaluate(() =>
-      desktopBridge.pin.showMenu(new URLSearchParams(location.search).get('pinId')!, 0, 0),
-    )
-    await app.window('pinned-menu')
-    // A loss of the focus doesn't count while the menu is opening.
-    await main.waitForTimeout(500)
-    await main.evaluate(() => desktopBridge.app.focusMainWindow())
-    await expect.poll(() => stateOf('pinned-menu'), { timeout: 2000 }).toBeUndefined()
+    const menu = await stateOf('pinned-menu')
+    if (menu?.focused) await main.evaluate(() => desktopBridge.app.focusMainWindow())
+    expect(menu).toBeUndefined()
   })
 
   // Where its display is taken away, it comes to the one that is left.

@@ -39,6 +39,9 @@ export const OFF_SCREEN = -20_000
 const Z_PIXMAP = 2
 const ALL_PLANES = 0xffffffff
 
+/** Gets a new window's number; nothing when the window has gone before anybody could use it. */
+type WindowTaker = (window: number | undefined) => void
+
 export interface WindowWatcher {
   onEvent(event: XEvent): void
   onFocus(focused: boolean): void
@@ -55,9 +58,10 @@ export class XDisplay {
   readonly keyboard: XKeyboard
   readonly #resources: ResourceExtension
   readonly #watchers = new Map<number, WindowWatcher>()
-  readonly #caught = new Set<number>()
   /** Who waits for the next window that the browser makes. */
-  readonly #expected: ((window: number) => void)[] = []
+  readonly #expected: WindowTaker[] = []
+  /** New windows that the browser hasn't shown yet, and who waits for each. */
+  readonly #caught = new Map<number, WindowTaker>()
   #browser: number | undefined
   /** What the numbers of the browser's windows have in common. */
   #browserClient: number | undefined
@@ -103,7 +107,7 @@ export class XDisplay {
   /** The browser's next window. It stays invisible and unmanaged until somebody shows it. */
   nextWindow(browser: number) {
     this.#browser = browser
-    return new Promise<number>(resolve => this.#expected.push(resolve))
+    return new Promise<number | undefined>(resolve => this.#expected.push(resolve))
   }
 
   watch(window: number, watcher: WindowWatcher) {
@@ -164,13 +168,18 @@ export class XDisplay {
       if (event.atom === this.atoms._NET_WORKAREA) this.onWorkArea()
     }
     if (event.name === 'CreateNotify' && !event.overrideRedirect) void this.#catch(event)
-    if (event.name === 'MapNotify' && this.#caught.delete(event.wid)) {
+    if (event.name === 'MapNotify' && this.#caught.has(event.wid)) {
       this.client.ConfigureWindow(event.wid, { x: OFF_SCREEN })
-      this.#expected.shift()?.(event.wid)
+      this.#handOver(event.wid, event.wid)
     }
     if (event.name === 'ReparentNotify') this.#takeBack(event)
     if (event.name === 'KeyPress') this.keyboard.receive(event)
-    if (event.name === 'DestroyNotify') this.#caught.delete(event.wid)
+    if (event.name === 'DestroyNotify') this.#handOver(event.wid, undefined)
+  }
+
+  #handOver(caught: number, window: number | undefined) {
+    this.#caught.get(caught)?.(window)
+    this.#caught.delete(caught)
   }
 
   /** The window that loses the focus hears of it before the one that gains it. */
@@ -192,8 +201,9 @@ export class XDisplay {
     if (this.#browserClient === undefined && (await this.#isBrowser(wid))) {
       this.#browserClient = client
     }
-    if (client !== this.#browserClient) return
-    this.#caught.add(wid)
+    const taker = client === this.#browserClient && this.#expected.shift()
+    if (!taker) return
+    this.#caught.set(wid, taker)
     this.client.ChangeWindowAttributes(wid, { overrideRedirect: true })
     this.shape.Rectangles(this.shape.Op.Set, this.shape.Kind.Bounding, wid, 0, 0, [])
   }

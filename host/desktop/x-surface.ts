@@ -46,6 +46,7 @@ export class XSurface implements Surface {
   #bounds: Rectangle
   #look: WindowLook
   #window: number | undefined
+  #detached = false
   #outline: Outline | undefined
   #shown: 'no' | 'active' | 'inactive' = 'no'
   #settledAt = 0
@@ -60,7 +61,7 @@ export class XSurface implements Surface {
 
   async attach({ window, session }: Target) {
     const id = await window
-    if (id === undefined) return
+    if (id === undefined || this.#detached) return
     if (this.#look.transparent) this.#outline = new Outline(session)
     this.#outline?.resize(this.#bounds.width, this.#bounds.height)
     this.#window = id
@@ -75,6 +76,7 @@ export class XSurface implements Surface {
   }
 
   detach() {
+    this.#detached = true
     clearTimeout(this.#reading)
     if (this.#window !== undefined) this.#display.unwatch(this.#window)
     this.#window = undefined
@@ -110,7 +112,9 @@ export class XSurface implements Surface {
   }
 
   focus() {
-    if (this.#window === undefined || this.#shown === 'no' || this.#state.minimized) return
+    if (this.#shown === 'no' || this.#state.minimized) return
+    this.#shown = 'active'
+    if (this.#window === undefined) return
     this.#display.tell(this.#window, '_NET_ACTIVE_WINDOW', 2, 0, 0)
   }
 
