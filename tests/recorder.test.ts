@@ -176,6 +176,16 @@ it('goes on with the same record when the service cuts the connection', async ()
   expect(await statuses()).toEqual(['recording', 'idle'])
 })
 
+it('completes the record when the connection is cut during its last words', async () => {
+  await start()
+  await hearMore()
+  const stopped = stop()
+  await page.waitForTimeout(50)
+  service.control.sockets('/interpretation').at(-1)!.drop()
+  await stopped
+  expectWhole(onlyRecord())
+})
+
 it('starts anew right after a stop', async () => {
   await start()
   await hearMore()
@@ -254,6 +264,37 @@ it('pauses when the service can not be reached, and keeps the sound until it can
       { status: 'paused' },
     ]),
   )
+  await call('resume')
+  await hearMore()
+  await stop()
+  expectWhole(onlyRecord())
+})
+
+it('gives up on a service that cuts every connection', async () => {
+  service.control.next('/interpretation', { drop: 'after' }, Infinity)
+  await start()
+  await until(async () => expect(await statuses()).toEqual(['recording', 'paused']))
+  expect((await heard()).events).toContainEqual({
+    code: 'NETWORK_ERROR',
+    message: 'Failed to reconnect after 3 attempts',
+  })
+})
+
+it('says so when the service takes the sound and never answers', async () => {
+  service.control.next('/interpretation', { silent: true })
+  await start()
+  await until(() =>
+    expect(service.control.sockets('/interpretation')[0]?.messages.length).toBeGreaterThan(9),
+  )
+  await stop()
+  expect((await heard()).events.at(-1)).toEqual({ code: 'NETWORK_ERROR', message: 'No answer' })
+})
+
+it('goes on with the system’s microphone when the chosen one has been unplugged', async () => {
+  await start({ inputDevice: 'Desk Microphone' })
+  await hearMore()
+  await call('pause')
+  capture.set({ inputDevices: ['Built-in Microphone'] })
   await call('resume')
   await hearMore()
   await stop()

@@ -69,7 +69,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
 
   const starts = useLatestOnly()
   const isStarting = ref(false)
-  /** Without any answer of the service there is nothing that it could have kept. */
+  /** The service keeps nothing until it has named the record; after a short recording that comes late. */
   let isKept = true
 
   async function start() {
@@ -133,11 +133,11 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
       recordingError.value = null
       if (previous === 'idle') isKept = false
     }
-    if (next === 'idle' && previous !== 'idle' && !isFloatingWindow) announceRecord()
+    if (next === 'idle' && previous !== 'idle') announceRecord()
   }
 
   function announceRecord() {
-    if (!isKept && recordingError.value) return
+    if (isFloatingWindow || !isKept || recordingStatus.value !== 'idle') return
     const { globalLocaleMsg } = useI18nMessageGlobal()
     toast.success(globalLocaleMsg('simultaneousInterpretation.recordSaved'))
   }
@@ -221,6 +221,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
   recorder?.onRecordIdAssigned(assigned => {
     recordId.value = assigned.recordId
     isKept = true
+    announceRecord()
   })
 
   if (si) shareState(si, { subtitle, form, runtime, pullRuntime, isFloatingWindow })

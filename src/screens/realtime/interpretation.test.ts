@@ -39,6 +39,7 @@ vi.mock('../foundation/bridge', () => ({
   isDesktopApp: true,
 }))
 vi.mock('../foundation/toast', () => ({ toast: { success: vi.fn() } }))
+const { toast } = await import('../foundation/toast')
 const { useSimultaneousInterpretationStore } = await import('./interpretation-store')
 
 const { recorder, tell } = shell
@@ -122,6 +123,15 @@ describe('the recorder', () => {
     })
     await store.start()
     expect(store.status).toBe('idle')
+  })
+
+  it('has saved a record only once the service has named it, however late', async () => {
+    const store = useSimultaneousInterpretationStore()
+    await store.start()
+    tell('status', { status: 'idle' })
+    expect(toast.success).not.toHaveBeenCalled()
+    tell('recordId', { recordId: '1' })
+    expect(toast.success).toHaveBeenCalledOnce()
   })
 
   it('goes back to paused when it could not resume', async () => {

@@ -58,6 +58,13 @@ export class AudioDeviceManager {
     }
   }
 
+  /** The chosen microphone; the system's own takes the place of one that has been unplugged. */
+  pickInputDevice(chosen?: string) {
+    const { deviceList } = this.getInputDevices()
+    const isGone = chosen && deviceList.length > 0 && !deviceList.includes(chosen)
+    return isGone || chosen === undefined ? this.pickDefaultInputDevice() : chosen
+  }
+
   /** What to capture when the user hasn't chosen a microphone. */
   pickDefaultInputDevice() {
     return (

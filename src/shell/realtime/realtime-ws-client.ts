@@ -39,10 +39,12 @@ const MOST_RECONNECTS = 3
 const LONGEST_RECONNECT_DELAY = 10_000
 /** How long a connection may take to open before it counts as failed. */
 const CONNECT_LIMIT = 10_000
-/** How long a resume or the end of a recording waits for its connection. */
+/** How long a resume waits for its connection, and the end of a recording also for the service's word. */
 const RESUME_LIMIT = 5000
 /** A connection that has taken no sound for so long is dead, though nobody has closed it. */
 const STALL_LIMIT = 10_000
+/** A connection that is cut sooner has served nobody: it counts as failed. */
+const SHORTEST_CONNECTION = 3000
 /** The service gets this long to take a final frame before the next step. */
 const FINAL_FRAME_PAUSE = 100
 
@@ -51,7 +53,10 @@ export class RealtimeWsClient {
   #socket: WebSocket | undefined
   #recordId = ''
   #cid = ''
+  /** The service has replied, if only to refuse. */
+  #isAnswered = false
   #reconnectAttempts = 0
+  #openedAt = Number.POSITIVE_INFINITY
   #reconnectTimer: NodeJS.Timeout | undefined
   #options!: RealtimeClientOptions
   readonly #segmenter = new ParagraphSegmenter()
@@ -114,14 +119,16 @@ export class RealtimeWsClient {
     log('INFO', 'Resumed recording', this.#names)
   }
 
-  /** "user-end" completes the record; any other reason just leaves. */
+  /** "user-end" completes the record, or reports that it could not; any other reason just leaves. */
   async stop(reason: string) {
     this.#clearReconnect()
     try {
       if (reason === 'user-end') await this.#completeRecord()
       log('INFO', 'Stopped recording', { reason, ...this.#names })
     } catch (error) {
-      log('ERROR', 'Failed to stop gracefully', { error: messageOf(error) })
+      const message = messageOf(error)
+      log('ERROR', 'Failed to stop gracefully', { error: message })
+      this.#options.onError({ code: 'NETWORK_ERROR', message })
     }
     this.#clearReconnect()
     this.#letGo()
@@ -145,40 +152,58 @@ export class RealtimeWsClient {
   }
 
   async #completeRecord() {
+    // Nothing has been said that the service would have to keep.
+    if (this.#status !== 'open' && !this.#recordId && this.#unsent.length === 0) return
     switch (this.#status) {
       case 'open':
         log('INFO', 'Stopping from recording state', this.#names)
-        return this.#endConnection(true)
+        await this.#endRecord()
+        break
       case 'paused':
         log('INFO', 'Stopping from paused state, reconnecting to send lastSession', this.#names)
         await this.resume()
-        return this.#sendFinal({ type: 'close', lastSession: true })
+        if (!(await this.#sendFinal({ type: 'close', lastSession: true })))
+          throw new Error('Connection lost')
+        break
       case 'connecting':
       case 'reconnecting':
         log('INFO', 'Stopping from connecting state', { cid: this.#cid, status: this.#status })
-        // Nothing has been said that the service would have to keep.
-        if (!this.#recordId && this.#unsent.length === 0) return
-        if (this.#status === 'reconnecting') this.#connect()
-        await this.#waitForConnection()
-        return this.#endConnection(true)
+        await this.#reachService()
+        await this.#endRecord()
     }
+    // Who takes all the sound and never says a word has not kept it.
+    await waitUntil(() => this.#isAnswered, 'No answer')
   }
 
+  /** An end that is cut off before the service has it is told on another connection. */
+  async #endRecord() {
+    if (await this.#endConnection(true)) return
+    await this.#reachService()
+    if (!(await this.#endConnection(true))) throw new Error('Connection lost')
+  }
+
+  async #reachService() {
+    if (this.#status === 'reconnecting') this.#connect()
+    await this.#waitForConnection()
+  }
+
+  /** Answers whether the closing frame has left. */
   async #endConnection(lastSession: boolean) {
     this.#isEnding = true
     try {
       await this.#sendFinal({ type: 'data', lastFrame: true })
       log('INFO', 'Sent last audio frame', { lastSession })
-      await this.#sendFinal({ type: 'close', lastSession })
+      return await this.#sendFinal({ type: 'close', lastSession })
     } finally {
       this.#isEnding = false
     }
   }
 
   async #sendFinal(kind: FrameKind) {
-    if (!this.#canSend) return
+    if (!this.#canSend) return false
     this.#send(kind, kind.type === 'data' ? new Uint8Array() : undefined)
     await wait(FINAL_FRAME_PAUSE)
+    return true
   }
 
   #sendSound(pcm: Uint8Array) {
@@ -208,6 +233,7 @@ export class RealtimeWsClient {
   }
 
   #connect() {
+    this.#clearReconnect()
     this.#letGo()
     this.#status = 'connecting'
     const { wsUrl, getSourceLang, getTargetLang } = this.#options
@@ -222,7 +248,7 @@ export class RealtimeWsClient {
     this.#socket = socket
     socket.on('open', () => {
       this.#status = 'open'
-      this.#reconnectAttempts = 0
+      this.#openedAt = Date.now()
       log('INFO', 'WebSocket connected', { url: wsUrl, readyState: socket.readyState, cid })
       const waiting = this.#unsent
       this.#unsent = []
@@ -255,6 +281,8 @@ export class RealtimeWsClient {
     if (this.#status === 'closed') return
     this.#unsent.unshift(...this.#leaving)
     this.#letGo()
+    if (Date.now() - this.#openedAt > SHORTEST_CONNECTION) this.#reconnectAttempts = 0
+    this.#openedAt = Number.POSITIVE_INFINITY
     this.#reconnectAttempts += 1
     if (this.#reconnectAttempts > MOST_RECONNECTS) {
       const message = `Failed to reconnect after ${MOST_RECONNECTS} attempts`
@@ -275,17 +303,14 @@ export class RealtimeWsClient {
     clearTimeout(this.#reconnectTimer)
   }
 
-  async #waitForConnection() {
-    const end = Date.now() + RESUME_LIMIT
-    while (this.#status !== 'open') {
-      if (Date.now() > end) throw new Error('Connection timeout')
-      await wait(100)
-    }
+  #waitForConnection() {
+    return waitUntil(() => this.#status === 'open', 'Connection timeout')
   }
 
   #receive(data: RawData) {
     try {
       const { header } = decodeFrame(bytesOf(data))
+      this.#isAnswered = true
       // Writing to the console takes longer than all the rest: the caption goes first.
       setImmediate(log, 'INFO', 'Received message', header)
       this.#handle(header)
@@ -311,6 +336,14 @@ export class RealtimeWsClient {
     if (reply.kind === 'its')
       this.#segmenter.ingestIts(text, isFinal, segmentStart, begin, end, options.getTargetLang())
     onParagraphsUpdate(this.#segmenter.snapshot())
+  }
+}
+
+async function waitUntil(isMet: () => boolean, failure: string) {
+  const end = Date.now() + RESUME_LIMIT
+  while (!isMet()) {
+    if (Date.now() > end) throw new Error(failure)
+    await wait(100)
   }
 }
 

@@ -139,7 +139,7 @@ export class RecorderService {
       Object.assign(this.#recording!, { sourceLang, targetLang })
       client.forceSegmentation()
       await client.pause()
-      await client.resume()
+      this.#reconnect(client)
     }).catch(error => console.warn('[RecorderService] switchLanguage failed:', error))
   }
 
@@ -216,12 +216,15 @@ export class RecorderService {
       return refusal(messageOf(error))
     }
     this.#setStatus('recording')
-    // A client that was still connecting when the pause came has gone on by itself.
-    if (recording.client?.getStatus() === 'paused')
-      await recording.client
-        .resume()
-        .catch(error => console.warn('[RecorderService] resume failed:', error))
+    if (recording.client) this.#reconnect(recording.client)
     return { success: true }
+  }
+
+  /** Nobody waits for it: a pause or the end must not stand behind a service that is out of reach. */
+  #reconnect(client: RealtimeWsClient) {
+    // A client that was still connecting when the pause came has gone on by itself.
+    if (client.getStatus() !== 'paused') return
+    client.resume().catch(error => console.warn('[RecorderService] resume failed:', error))
   }
 
   async #stop() {
@@ -252,7 +255,7 @@ export class RecorderService {
     const devices = this.#deviceManager!
     const source = {
       recordType,
-      inputDevice: inputDevice ?? devices.pickDefaultInputDevice(),
+      inputDevice: devices.pickInputDevice(inputDevice),
       outputDevice: outputDevice ?? devices.pickDefaultOutputDevice(),
     }
     const code = this.#addon!.start(source, pcm => {
@@ -293,7 +296,9 @@ export class RecorderService {
       onRecordIdAssigned: recordId => this.#events.onRecordIdAssigned?.(recordId),
       onError: error => {
         this.#events.onError?.(error)
-        if (error.code === 'NETWORK_ERROR') void this.pauseRecording()
+        // The failed end of a recording must not pause the next one.
+        if (error.code === 'NETWORK_ERROR' && this.#recording === recording)
+          void this.pauseRecording()
       },
     })
     return client
