@@ -186,15 +186,18 @@ it('completes the record when the connection is cut during its last words', asyn
   expectWhole(onlyRecord())
 })
 
-it('starts anew right after a stop', async () => {
+it.each([
+  ['a stop', 'stop', ['recording', 'idle', 'recording', 'idle']],
+  ['a pause', 'pause', ['recording', 'paused', 'idle', 'recording', 'idle']],
+] as const)('starts a new record right after %s', async (_, end, expected) => {
   await start()
   await hearMore()
   const [, second] = await page.evaluate(
-    options => {
+    ({ options, end }) => {
       const { recorder } = desktopBridge!
-      return Promise.all([recorder.stop(), recorder.start(options)])
+      return Promise.all([recorder[end](), recorder.start(options)])
     },
-    startOptions(service, login),
+    { options: startOptions(service, login), end },
   )
   expect(second).toEqual({ success: true })
   await until(() => expect(recordsOf()).toHaveLength(2))
@@ -203,7 +206,7 @@ it('starts anew right after a stop', async () => {
   const records = recordsOf()
   expect(records.map(({ isComplete }) => isComplete)).toEqual([true, true])
   expect(Buffer.concat(records.map(({ sound }) => sound)).equals(capture.sound())).toBe(true)
-  expect(await statuses()).toEqual(['recording', 'idle', 'recording', 'idle'])
+  expect(await statuses()).toEqual(expected)
 })
 
 it.each([

@@ -174,6 +174,8 @@ export class RecorderService {
     if (this.#status === 'recording') return refusal('已在录音中')
     const obstacle = this.#findObstacle(options.recordType)
     if (obstacle) return refusal(obstacle)
+    // A page that has just been loaded again may not know of the record that it paused.
+    if (this.#recording) await this.#stop()
 
     const { sourceLang, targetLang, auth } = options
     const recording: Recording = { options, sourceLang, targetLang, auth: auth && { ...auth } }
