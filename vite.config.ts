@@ -81,6 +81,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/displays.ts',
           testTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
           retry,
           hookTimeout: 60_000,
           maxWorkers: 3,

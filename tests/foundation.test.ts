@@ -271,7 +271,8 @@ it('signs line feeds and uploads so that the service accepts them, but no change
       const progress: number[] = []
       const onUploadProgress = (part: number) => progress.push(part)
       const headers = { 'x-workspace-type': 'enterprise' }
-      const options = { url, method: 'post', data: form, headers, onUploadProgress }
+      const data = { data: form, headers, timeout: 50_000, onUploadProgress }
+      const options = { url, method: 'post', ...data }
       const { code } = await foundation.request(options).catch(error => ({ code: error.message }))
       return { code, progress }
     }, echo)

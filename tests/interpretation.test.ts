@@ -42,8 +42,8 @@ async function interpret() {
   return app.window('floating-subtitle')
 }
 
-/** For half a second after an action the next one is ignored. */
-const unlocked = () => page.waitForTimeout(600)
+/** For half a second after an action its page ignores the next one; a page's timers end in order. */
+const unlocked = (on = page) => on.evaluate(() => new Promise(end => setTimeout(end, 600)))
 
 /** A minimised page draws nothing, so nothing can be waited for there but the state itself. */
 const shows = (name: string) => until(async () => expect(await button(name).isVisible()).toBe(true))
@@ -72,7 +72,7 @@ it('gives way to growing captions, and comes back with their record when they en
 
   await button('Pause', subtitles).click()
   await shows('Resume')
-  await unlocked()
+  await unlocked(subtitles)
   await button('Resume', subtitles).click()
   await shows('Pause')
 
@@ -82,7 +82,7 @@ it('gives way to growing captions, and comes back with their record when they en
     expect(await page.getByRole('radio', { name: 'Translation', checked: true }).count()).toBe(1),
   )
 
-  await unlocked()
+  await unlocked(subtitles)
   // The window may be gone before the click has returned.
   await button('End', subtitles)
     .click()

@@ -38,16 +38,14 @@ const translation = () => page.locator('[aria-live=polite]')
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const isBusy = () => page.getByRole('progressbar').isVisible()
 
+/** Waits until the translation has begun, as only the service surely notices, and ended. */
 async function translate(text: string) {
-  await source().fill(text)
-  await finish()
-}
-
-/** Waits until a translation has begun and ended. */
-async function finish() {
   const content = await store<{ isTranslating: boolean }>(page, 'text-tran-text-content')
+  const requests = () => app.service.platform.requests('textTrans').length
+  const before = requests()
+  await source().fill(text)
+  await expect.poll(requests).toBeGreaterThan(before)
   const isTranslating = () => content.evaluate(({ isTranslating }) => isTranslating)
-  await expect.poll(isTranslating, { timeout: 5000, interval: 10 }).toBe(true)
   await expect.poll(isTranslating, { timeout: 20_000 }).toBe(false)
 }
 

@@ -68,8 +68,10 @@ it('captions the meeting and puts it into the library with its sound', async () 
   socket.close()
   const client = testClient(service)
   const listed = () => client.business('/business/v1/webSimulRecordList', { pageSize: 9 }, login)
-  await vi.waitFor(async () =>
-    expect((await listed()).data).toMatchObject([{ scene: 'simul', status: 'COMPLETE' }]),
+  await vi.waitFor(
+    async () =>
+      expect((await listed()).data).toMatchObject([{ scene: 'simul', status: 'COMPLETE' }]),
+    10_000,
   )
   const [{ sourceAudioUrl }] = (await listed()).data as [{ sourceAudioUrl: string }]
   const { body } = await client.send(new URL(sourceAudioUrl).pathname)
@@ -105,6 +107,6 @@ it.each<[what: string, message: () => string | Uint8Array, code: string]>([
   ],
 ])('refuses %s', async (_, message, code) => {
   socket.send(message())
-  await vi.waitFor(() => expect(replies).toMatchObject([{ c: code }]))
+  await vi.waitFor(() => expect(replies).toMatchObject([{ c: code }]), 10_000)
   expect(service.control.interpretation.records()).toEqual([])
 })

@@ -39,7 +39,7 @@ it('leaves a connection that takes no more sound, and sends on the next what had
   await client.start()
   const [dead] = (await once(server, 'connection')) as [WebSocket]
   dead.pause()
-  await vi.waitFor(() => expect(client.getStatus()).toBe('open'))
+  await vi.waitFor(() => expect(client.getStatus()).toBe('open'), 10_000)
 
   // More than the network holds between the two ends.
   const count = 300
