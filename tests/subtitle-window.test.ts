@@ -18,6 +18,8 @@ beforeAll(async () => {
   login = service.control.accounts.signIn('13800000001')
   app = await launch({ service })
   page = await app.window('main')
+  // A page that is minimised while it still loads may stand still until its window comes back.
+  await page.waitForLoadState('networkidle')
 })
 beforeEach(() => service.control.reset())
 afterAll(async () => {
