@@ -22,6 +22,7 @@ const atomNames = [
   '_NET_WM_WINDOW_OPACITY',
   '_NET_WORKAREA',
   'WM_CHANGE_STATE',
+  'WM_STATE',
 ] as const
 
 export type AtomName = (typeof atomNames)[number]
@@ -62,6 +63,8 @@ export class XDisplay {
   readonly #expected: WindowTaker[] = []
   /** New windows that the browser hasn't shown yet, and who waits for each. */
   readonly #caught = new Map<number, WindowTaker>()
+  /** Caught windows that the window manager had first. */
+  readonly #takenBack = new Set<number>()
   #browser: number | undefined
   /** What the numbers of the browser's windows have in common. */
   #browserClient: number | undefined
@@ -170,11 +173,25 @@ export class XDisplay {
     if (event.name === 'CreateNotify' && !event.overrideRedirect) void this.#catch(event)
     if (event.name === 'MapNotify' && this.#caught.has(event.wid)) {
       this.client.ConfigureWindow(event.wid, { x: OFF_SCREEN })
-      this.#handOver(event.wid, event.wid)
+      if (!this.#takenBack.has(event.wid)) this.#handOver(event.wid, event.wid)
     }
     if (event.name === 'ReparentNotify') this.#takeBack(event)
     if (event.name === 'KeyPress') this.keyboard.receive(event)
     if (event.name === 'DestroyNotify') this.#handOver(event.wid, undefined)
+  }
+
+  /** The window manager gives a new window the focus, and takes it back only when it lets go of the window. */
+  async #awaitRelease(window: number) {
+    for (let attempt = 0; attempt < 100 && this.#caught.has(window); attempt++) {
+      const [state, [active]] = await Promise.all([
+        this.property(window, 'WM_STATE').catch(() => []),
+        this.property(this.root, '_NET_ACTIVE_WINDOW'),
+      ])
+      if (state.length === 0 && active !== window) break
+      await new Promise(resolve => setTimeout(resolve, 10))
+    }
+    this.#takenBack.delete(window)
+    this.#handOver(window, window)
   }
 
   #handOver(caught: number, window: number | undefined) {
@@ -219,7 +236,12 @@ export class XDisplay {
   /** The window manager was faster: it lets go of a window that leaves its frame. */
   #takeBack({ wid, parent }: XEvent) {
     if (!this.#caught.has(wid)) return
-    if (parent === this.root) this.client.MapWindow(wid)
-    else this.client.ReparentWindow(wid, this.root, OFF_SCREEN, 0)
+    if (parent === this.root) {
+      this.client.MapWindow(wid)
+      void this.#awaitRelease(wid)
+    } else {
+      this.#takenBack.add(wid)
+      this.client.ReparentWindow(wid, this.root, OFF_SCREEN, 0)
+    }
   }
 }
