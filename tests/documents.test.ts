@@ -229,7 +229,7 @@ describe('PDF tools', () => {
     await waitFor(async () => {
       await dragSecondToTop()
       await page.mouse.up()
-      await expect.poll(order).toEqual(['b.pdf', 'a.pdf'])
+      await expect.poll(order, { timeout: 1000 }).toEqual(['b.pdf', 'a.pdf'])
     })
 
     await button('Merge').click()

@@ -187,7 +187,7 @@ async function expectClosed(system: string) {
 
 async function expectEnd() {
   const late = new Promise(resolve => setTimeout(resolve, LIMIT, 'still running'))
-  expect(await Promise.race([app.exited, late])).toBe(0)
+  expect(await Promise.race([app.exited, late]), app.output).toBe(0)
 }
 
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
