@@ -108,7 +108,12 @@ export class HostWebContents extends emitterOf('webContents') {
 
   async closeTarget() {
     await this.#opened
-    runningBrowser()?.connection.browser.post('Target.closeTarget', { targetId: this.#target })
+    const close = () =>
+      runningBrowser()?.connection.browser.post('Target.closeTarget', { targetId: this.#target })
+    close()
+    // The browser forgets it when another document takes the page at that moment.
+    const repeat = setInterval(close, 500).unref()
+    this.once('target-gone', () => clearInterval(repeat))
   }
 
   #prepare(session: Session) {
