@@ -280,8 +280,14 @@ it('copies, saves and pins what is shown', async () => {
 
   await pin.mouse.click(100, 100, { button: 'right' })
   const menu = await app.window('pinned-menu')
-  await menu.getByRole('menuitem', { name: 'Show', exact: true }).hover()
-  await menu.getByRole('menuitem', { name: 'Show Original' }).click()
+  const original = menu.getByRole('menuitem', { name: 'Show Original' })
+  // The display's own pointer may take the test's away when the menu has just appeared.
+  await waitFor(async () => {
+    await menu.mouse.move(1, 1)
+    await menu.getByRole('menuitem', { name: 'Show', exact: true }).hover()
+    await original.waitFor({ timeout: 1000 })
+  })
+  await original.click()
   await waitFor(async () => expect(await pin.locator('img').getAttribute('src')).not.toBe(shown))
 })
 
