@@ -112,8 +112,10 @@ export class HostWebContents extends emitterOf('webContents') {
       runningBrowser()?.connection.browser.post('Target.closeTarget', { targetId: this.#target })
     close()
     // The browser forgets it when another document takes the page at that moment.
-    const repeat = setInterval(close, 500).unref()
-    this.once('target-gone', () => clearInterval(repeat))
+    const repeat = setInterval(() => {
+      if (this.#session) close()
+      else clearInterval(repeat)
+    }, 500).unref()
   }
 
   #prepare(session: Session) {

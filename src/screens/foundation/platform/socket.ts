@@ -70,8 +70,12 @@ export class PlatformSocket {
   }
 
   close() {
-    clearTimeout(this.connectTimer)
     this.forgetRequest()
+    this.disconnect()
+  }
+
+  private disconnect() {
+    clearTimeout(this.connectTimer)
     const socket = this.socket
     this.socket = undefined
     socket?.close(1000)
@@ -110,9 +114,9 @@ export class PlatformSocket {
   }
 
   private giveUp(isTold: boolean) {
-    const someoneWaits = this.waiting !== undefined
+    // A request that is still being made connects anew.
+    if (!this.waiting) return this.disconnect()
     this.close()
-    if (!someoneWaits) return
     if (isTold) showNetworkError()
     this.options.onUnreachable()
   }

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import { useAuthDialog } from '../../foundation/auth-dialog'
+import { getAIAuthToken } from '../../foundation/platform/token'
 import { useUserStore } from '../../foundation/user-store'
 import { installFakePlatform, service, setReachable } from './fake-platform'
 import { useLangConfigStore } from './lang-config-store'
@@ -14,6 +15,11 @@ import { useTextTranRecordStore } from './text-record-store'
 
 const errors = vi.hoisted(() => vi.fn())
 vi.mock('../../foundation/toast', () => ({ toast: { error: errors, success: vi.fn() } }))
+
+vi.mock('../../foundation/platform/token', async importOriginal => {
+  const actual = await importOriginal<typeof import('../../foundation/platform/token')>()
+  return { ...actual, getAIAuthToken: vi.fn(actual.getAIAuthToken) }
+})
 
 const NETWORK = '网络错误，请检查连接后重试'
 const translation = service('textTrans')
@@ -254,6 +260,18 @@ describe('when the service fails', () => {
     await wait(4999)
     expect(content.isTranslating).toBe(true)
     await wait(1)
+    expect(content.isTranslating).toBe(false)
+    expect(errors).toHaveBeenCalledOnce()
+  })
+
+  it('gives up also when the connection has failed before the token came', async () => {
+    const { content } = setUp()
+    setReachable(false)
+    vi.mocked(getAIAuthToken).mockReturnValueOnce(
+      new Promise(resolve => setTimeout(resolve, 10_000, '')),
+    )
+    await type('一')
+    await wait(20_000)
     expect(content.isTranslating).toBe(false)
     expect(errors).toHaveBeenCalledOnce()
   })
