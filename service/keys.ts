@@ -10,8 +10,8 @@ export const businessClient = {
   accessKeySecret: 'local-business-secret-for-development-001',
 }
 
-/** What clients of the speech and translation platform name themselves by. */
-export const platformClient = {
+/** What clients of the speech cloud name themselves by. */
+export const speechCloudClient = {
   accesskey: '00000000-0000-4000-8000-00000000c0de',
   appid: 'LOCALAPP',
   bizid: '0c0ffee0',

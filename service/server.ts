@@ -14,10 +14,10 @@ import type { HttpHandler } from './http'
 import { images } from './images'
 import { interpretation } from './interpretation'
 import { httpListener, socketListener } from './listeners'
-import { platform } from './platform'
 import { records } from './records'
 import { Routes } from './routes'
 import { UsedNonces } from './signature'
+import { speechCloud } from './speech-cloud'
 import { Store } from './store'
 import { summaries } from './summaries'
 import { termbases } from './termbases'
@@ -34,7 +34,7 @@ const areas = {
   termbases,
   files,
   web,
-  platform,
+  speechCloud,
   interpretation,
   images,
   records,

@@ -26,7 +26,7 @@ const source = () => page.getByRole('textbox', { name: 'Enter the text to be tra
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const panel = () => page.getByRole('region', { name: 'Term Explanation' })
 const translation = () => page.locator('[aria-live=polite]')
-const arrived = () => app.service.platform.requests('aiAssist')
+const arrived = () => app.service.speechCloud.requests('aiAssist')
 
 async function polish(style: string) {
   await button('AI Polish').click()
@@ -47,7 +47,7 @@ describe('an explanation', () => {
       '<style>* { display: none }</style>',
       '[script](javascript:alert(1)) [outside](https://localhost/terms)',
     ].join('\n\n')
-    app.service.platform.reply('aiAssist', { text })
+    app.service.speechCloud.reply('aiAssist', { text })
     await button('Term Explanation').click()
     const link = panel().getByRole('link', { name: 'outside' })
     await link.waitFor({ timeout: LIMIT })
@@ -86,7 +86,7 @@ describe('an explanation', () => {
   })
 
   it('that is cut off stays readable, says so and can be tried again', async () => {
-    app.service.platform.reply('aiAssist', {
+    app.service.speechCloud.reply('aiAssist', {
       text: 'One two three four five six',
       frames: 3,
       drop: true,
@@ -102,7 +102,7 @@ describe('an explanation', () => {
 describe('a polish', () => {
   it('replaces the translation in the record with the text that it was made from', async () => {
     const text = await source().inputValue()
-    app.service.platform.reply('aiAssist', { text: 'A better wording' })
+    app.service.speechCloud.reply('aiAssist', { text: 'A better wording' })
     await polish('Formal')
     await button('Replace').waitFor({ timeout: LIMIT })
     expect(await page.locator('ins').first().innerText()).not.toBe('')
@@ -120,7 +120,7 @@ describe('a polish', () => {
   })
 
   it('and an explanation are never written at the same time, and end with their translation', async () => {
-    app.service.platform.reply('aiAssist', { text: 'word '.repeat(200) })
+    app.service.speechCloud.reply('aiAssist', { text: 'word '.repeat(200) })
     await polish('Concise')
     await page.getByRole('tab', { name: 'Original' }).click()
     await button('Term Explanation').click()

@@ -3,9 +3,9 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { join } from 'node:path'
 import type { CaptureSettings } from '../native/stand-ins/recorder/capture'
 import type { Call } from '../native/stand-ins/steering'
-import { platformClient } from '../service/keys'
-import type { Login } from '../service/platform/platform-client'
+import { speechCloudClient } from '../service/keys'
 import type { Service } from '../service/server'
+import type { Login } from '../service/speech-cloud/page-client'
 import type { RecorderStartOptions } from '../src/shell/bridge/contract'
 
 export function captureOf({ standIns }: { standIns: string }) {
@@ -42,7 +42,7 @@ export function startOptions(
   { userid, session }: Login,
   options: Partial<RecorderStartOptions> = {},
 ): RecorderStartOptions {
-  const { pver, ...client } = platformClient
+  const { pver, ...client } = speechCloudClient
   return {
     recordType: 3,
     sourceLang: 'en-US',

@@ -36,7 +36,8 @@ const input = (page: Page) => page.getByRole('textbox', { name: 'Enter the text 
 const translation = (page: Page) => page.locator('[aria-live=polite]')
 const stateOf = async (name: string) =>
   (await app.shell.windows()).find(({ url }) => url.includes(`/${name}`))
-const requests = () => app.service.platform.requests('textTrans').map(({ envelope }) => envelope.t)
+const requests = () =>
+  app.service.speechCloud.requests('textTrans').map(({ envelope }) => envelope.t)
 const configFile = () => join(app.userData, 'text-translate-window-config.json')
 
 interface Content {
@@ -89,7 +90,7 @@ describe('the text', () => {
 
   it('takes the place of what the page was translating or about to translate', async () => {
     await start()
-    app.service.platform.reply('textTrans', { frameDelay: 3000 })
+    app.service.speechCloud.reply('textTrans', { frameDelay: 3000 })
     await input(main).fill('今天天气很好。我们去公园散步。晚上一起吃面条。')
     await translation(main).getByText(/\w/).waitFor()
     await openPopup()
@@ -136,7 +137,7 @@ describe('the text', () => {
   it('is left alone by the words that still arrive for the popup once the user goes on in the page', async () => {
     await start()
     await openPopup()
-    app.service.platform.reply('textTrans', { frameDelay: 2500 })
+    app.service.speechCloud.reply('textTrans', { frameDelay: 2500 })
     await input(popup).fill('今天天气很好。我们去公园散步。晚上一起吃面条。')
     await translation(popup).getByText(/\w/).waitFor()
     await popup.getByRole('button', { name: 'Close' }).click()
@@ -195,7 +196,7 @@ it('translates for the enterprise whose user the main window has signed in meanw
   const created = () => app.service.requests('/business/v1/webCreateTextRecord')
   await waitFor(() => expect(created()).toHaveLength(1))
   expect(created()[0]!.headers['x-workspace-type']).toBe('enterprise')
-  const [translated] = app.service.platform.requests('textTrans')
+  const [translated] = app.service.speechCloud.requests('textTrans')
   expect(translated!.envelope).toMatchObject({
     c: { param: { extparam: { enterpriseId: 'ent-1001' } } },
   })

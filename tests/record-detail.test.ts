@@ -117,14 +117,14 @@ it('speaks a text before all of it has arrived; a lost connection frees the butt
   await open(app.service.records.add(userid, content), texts)
   const speech = await store<{ isTTSPlaying: boolean }>(page, 'data-center')
   const isPlaying = () => speech.evaluate(({ isTTSPlaying }) => isTTSPlaying)
-  const sent = () => app.service.platform.requests('tts')[0]?.frames ?? 0
-  app.service.platform.reply('tts', { frameDelay: 100 })
+  const sent = () => app.service.speechCloud.requests('tts')[0]?.frames ?? 0
+  app.service.speechCloud.reply('tts', { frameDelay: 100 })
   await button('Broadcast Original Text').click()
   await waitFor(async () => expect(await isPlaying()).toBe(true), 20_000)
   const begun = sent()
   await waitFor(() => expect(sent()).toBeGreaterThan(begun))
 
-  app.service.platform.reply('tts', { frames: 1, drop: true })
+  app.service.speechCloud.reply('tts', { frames: 1, drop: true })
   await button('Broadcast Translated Text').click()
   await page.getByText('Network error').first().waitFor({ timeout: LIMIT })
   expect(await drawer().locator('[aria-pressed=true]').count()).toBe(0)

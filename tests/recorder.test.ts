@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import type { Login } from '../service/platform/platform-client'
 import { type Service, startService } from '../service/server'
+import type { Login } from '../service/speech-cloud/page-client'
 import type { ParagraphSnapshot, RecorderStartOptions } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
 import { captureOf, startOptions } from './capture'

@@ -6,8 +6,8 @@ import { PNG } from 'pngjs'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import type { WindowSettings } from '../native/stand-ins/window-manager'
 import type { ImageSteer } from '../service/images'
-import { platformClient } from '../service/keys'
-import type { Login } from '../service/platform/platform-client'
+import { speechCloudClient } from '../service/keys'
+import type { Login } from '../service/speech-cloud/page-client'
 import type {
   DesktopBridge,
   OverlayInitPayload,
@@ -56,7 +56,7 @@ const mainIsBack = () =>
   )
 
 function translate(request: Partial<ScreenshotTranslateRequest> = {}) {
-  const { pver, ...client } = platformClient
+  const { pver, ...client } = speechCloudClient
   const picture = PNG.sync.write(new PNG({ width: 40, height: 20 })).toString('base64')
   return main.evaluate(request => desktopBridge.screenshot.translate(request), {
     requestId: 'one',
@@ -113,7 +113,7 @@ it.each<[what: string, steer: ImageSteer, request: object, answer: object]>([
   app.service.images.reply(steer)
   expect(await translate(request)).toMatchObject(answer)
   expect(app.output).not.toContain(login.session)
-  expect(app.output).not.toContain(platformClient.accesskey)
+  expect(app.output).not.toContain(speechCloudClient.accesskey)
 })
 
 it('ends a cancelled request at the service too', async () => {

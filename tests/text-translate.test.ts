@@ -41,7 +41,7 @@ const isBusy = () => page.getByRole('progressbar').isVisible()
 /** Waits until the translation has begun, as only the service surely notices, and ended. */
 async function translate(text: string) {
   const content = await store<{ isTranslating: boolean }>(page, 'text-tran-text-content')
-  const requests = () => app.service.platform.requests('textTrans').length
+  const requests = () => app.service.speechCloud.requests('textTrans').length
   const before = requests()
   await source().fill(text)
   await expect.poll(requests).toBeGreaterThan(before)
@@ -98,10 +98,10 @@ describe('a translation', () => {
   })
 
   it('comes from the normal model when the large one stays silent for eight seconds', async () => {
-    app.service.platform.reply('textTrans', { frames: 0 })
+    app.service.speechCloud.reply('textTrans', { frames: 0 })
     await translate('你好，朋友。')
     expect(await translation().innerText()).toMatch(/friend/i)
-    const models = app.service.platform
+    const models = app.service.speechCloud
       .requests('textTrans')
       .map(({ envelope }) => JSON.stringify(envelope).match(/"usellm":(\w+)/)?.[1])
     expect(models).toEqual(['true', 'false'])
@@ -110,7 +110,7 @@ describe('a translation', () => {
 
   it('that is cut off gives one message, and the next try works', async () => {
     await button('Faster Translation under Speedy Mode').click()
-    app.service.platform.reply('textTrans', { frames: 1, drop: true })
+    app.service.speechCloud.reply('textTrans', { frames: 1, drop: true })
     await source().fill('你好。朋友。')
     await translation().getByText(/\w/).waitFor()
     await expect.poll(() => isBusy()).toBe(false)
@@ -193,7 +193,7 @@ it('opens a record within a second of typing without translating', async () => {
   await expect.poll(() => source().inputValue()).toBe('你好')
   expect(await translation().innerText()).toBe(first)
   await translate('谢谢')
-  const texts = app.service.platform.requests('textTrans').map(({ envelope }) => envelope.t)
+  const texts = app.service.speechCloud.requests('textTrans').map(({ envelope }) => envelope.t)
   expect(texts).toEqual(['你好', '谢谢'])
 })
 
@@ -228,7 +228,7 @@ it('uploads the records of signed-out users once, and favours the one whose star
 
 it('favours the text whose star was pressed while its translation still arrived', async () => {
   app.service.next('/business/v1/webBatchCreateTextRecord', { delay: 2500 })
-  app.service.platform.reply('textTrans', { frameDelay: 400 })
+  app.service.speechCloud.reply('textTrans', { frameDelay: 400 })
   await source().fill('今天天气很好。我们去公园散步。')
   await translation().getByText(/\w/).waitFor()
   await button('Bookmark').click()
@@ -250,7 +250,7 @@ it('goes on signed out when the login was ended elsewhere, and renews a refused 
   expect(await translation().innerText()).toMatch(/bye/i)
   expect(await source().inputValue()).toBe('再见')
 
-  app.service.platform.expireTokens()
+  app.service.speechCloud.expireTokens()
   await translate('谢谢')
   expect(await translation().innerText()).toMatch(/thank/i)
   expect(await page.getByText('Network error').count()).toBe(0)
@@ -273,13 +273,13 @@ it('leaves the style that is being written alone when the stored one arrives lat
 
 it('speaks before everything has arrived, and stops on the second click', async () => {
   await translate('今天天气很好。'.repeat(20))
-  app.service.platform.reply('tts', { frameDelay: 100 })
+  app.service.speechCloud.reply('tts', { frameDelay: 100 })
   const speak = button('Broadcast').first()
   const speech = await store<{ isTTSPlaying: boolean }>(page, 'text-tran-tts')
   const isPlaying = () => speech.evaluate(({ isTTSPlaying }) => isTTSPlaying)
   await speak.click()
   await expect.poll(isPlaying, { timeout: 20_000 }).toBe(true)
-  const sent = () => app.service.platform.requests('tts')[0]?.frames ?? 0
+  const sent = () => app.service.speechCloud.requests('tts')[0]?.frames ?? 0
   const begun = sent()
   await expect.poll(sent).toBeGreaterThan(begun)
   await speak.click()
@@ -300,7 +300,7 @@ it('turns a like into a dislike with its reasons, for signed-out users too', asy
 })
 
 it('forgets the page that is left in the middle of a translation', async () => {
-  app.service.platform.reply('textTrans', { frameDelay: 1000 })
+  app.service.speechCloud.reply('textTrans', { frameDelay: 1000 })
   await source().fill('今天天气很好。我们去公园散步。')
   await translation().getByText(/\w/).waitFor()
   await button('Document').click()

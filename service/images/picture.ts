@@ -1,6 +1,6 @@
 import { PNG } from 'pngjs'
-import { INVALID } from '../platform/envelope'
 import { Refusal } from '../reply'
+import { INVALID } from '../speech-cloud/envelope'
 import { drawText } from './lettering'
 
 const TINT = [230, 240, 255]

@@ -1,10 +1,10 @@
 import type { Accounts } from '../accounts/accounts'
 import { boolean, choice, type Fields, filledText, record, text, texts } from '../fields'
-import { platformClient } from '../keys'
-import { isLanguage } from '../platform/catalogue'
-import { INVALID, matching } from '../platform/envelope'
-import { checkShellClient } from '../platform/shell-client'
+import { speechCloudClient } from '../keys'
 import { Refusal } from '../reply'
+import { isLanguage } from '../speech-cloud/catalogue'
+import { INVALID, matching } from '../speech-cloud/envelope'
+import { checkShellClient } from '../speech-cloud/shell-client'
 
 export interface ImageRequest {
   source: string
@@ -14,7 +14,7 @@ export interface ImageRequest {
 
 const SYSTEMS = ['Windows', 'macOS', 'Linux']
 
-/** Refuses whatever the platform would not understand, and users who are not signed in. */
+/** Refuses whatever the speech cloud would not understand, and users who are not signed in. */
 export function readRequest(header: Fields, accounts: Accounts): ImageRequest {
   filledText(header, 'cid')
   choice(header, 's', [''])
@@ -25,7 +25,7 @@ export function readRequest(header: Fields, accounts: Accounts): ImageRequest {
   for (const name of ['df', 'mac', 'nettype']) choice(base, name, [''])
 
   const param = record(c, 'param')
-  choice(param, 'token', [platformClient.accesskey])
+  choice(param, 'token', [speechCloudClient.accesskey])
   matching(param, 'timestamp', /^\d{13}$/)
   for (const name of ['reqcodec', 'rescodec']) choice(record(param, name), 'format', ['jpg'])
   for (const name of ['isdetail', 'mock', 'savetransrecord']) boolean(param, name)

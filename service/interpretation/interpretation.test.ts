@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { meetingSound } from '../../native/stand-ins/meeting'
-import { decodeFrame, encodeFrame, type FrameHeader } from '../../src/common/platform-frame'
+import { decodeFrame, encodeFrame, type FrameHeader } from '../../src/common/speech-cloud-frame'
 import { type FrameKind, interpretationFrame } from '../../src/shell/realtime/interpretation-frame'
-import { platformClient } from '../keys'
+import { speechCloudClient } from '../keys'
 import { type Service, startService } from '../server'
 import { testClient } from '../test-client'
 
@@ -32,7 +32,7 @@ beforeEach(async () => {
 })
 
 function frame(kind: FrameKind, pcm?: Uint8Array, recordId = '') {
-  const { pver, ...client } = platformClient
+  const { pver, ...client } = speechCloudClient
   const content = {
     cid: 'one',
     sourceLang: 'en-US',

@@ -9,10 +9,10 @@ import {
   text,
   texts,
 } from '../fields'
-import { platformClient } from '../keys'
-import { isLanguage } from '../platform/catalogue'
-import { checkShellClient, type Logins } from '../platform/shell-client'
+import { speechCloudClient } from '../keys'
 import { Refusal } from '../reply'
+import { isLanguage } from '../speech-cloud/catalogue'
+import { checkShellClient, type Logins } from '../speech-cloud/shell-client'
 
 export interface InterpretationFrame {
   cid: string
@@ -35,7 +35,7 @@ const UNSUPPORTED = '020002'
 
 const codec = { format: 'raw', bit: 16, rate: 16_000, channels: 1, framesize: 1280 }
 
-/** Refuses whatever the platform would not understand, and users who are not signed in. */
+/** Refuses whatever the speech cloud would not understand, and users who are not signed in. */
 export function readFrame(header: Fields, pcm: Buffer, logins: Logins): InterpretationFrame {
   const type = choice(header, 'type', ['data', 'close'])
   const isLast = boolean(header, 'l')
@@ -43,7 +43,7 @@ export function readFrame(header: Fields, pcm: Buffer, logins: Logins): Interpre
   const c = record(header, 'c')
   const base = record(c, 'base')
   number(base, 'devicetype')
-  choice(base, 'accesskey', [platformClient.accesskey])
+  choice(base, 'accesskey', [speechCloudClient.accesskey])
   const userid = checkShellClient(base, '1644', logins)
   const param = record(c, 'param')
   checkParam(param)
@@ -71,7 +71,7 @@ export function readFrame(header: Fields, pcm: Buffer, logins: Logins): Interpre
 }
 
 function checkParam(param: Fields) {
-  choice(param, 'token', [platformClient.accesskey])
+  choice(param, 'token', [speechCloudClient.accesskey])
   choice(param, 'autotts', ['false', 'true'])
   if (!/^\d{13}$/.test(text(param, 'timestamp'))) throw new Refusal(INVALID, 'timestamp?')
   for (const name of [

@@ -1,8 +1,8 @@
 import type { BusinessCall } from '../business/call'
 import type { Endpoints } from '../endpoints'
 import { type Fields, filledText, number, optionalText, texts } from '../fields'
-import { languageName } from '../platform/catalogue'
 import { ok, Refusal } from '../reply'
+import { languageName } from '../speech-cloud/catalogue'
 import { found, type LibraryRecord, type PhotoSentence, type RecordLibrary } from './library'
 
 const LONGEST_PAGE = 100

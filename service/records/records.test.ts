@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { platformClient } from '../keys'
+import { speechCloudClient } from '../keys'
 import { type Service, startService } from '../server'
 import { testClient } from '../test-client'
 
 const endpoint = { platform: 'Web', sysid: 'default', sysver: 'default' }
-const client = { bizId: platformClient.bizid, endpoint }
+const client = { bizId: speechCloudClient.bizid, endpoint }
 
 const content = (srcText: string) => ({
   srcLang: ['lang-Auto'],

@@ -1,4 +1,4 @@
-import { SAMPLE_RATE, speak } from '../platform/speech'
+import { SAMPLE_RATE, speak } from '../speech-cloud/speech'
 import { waveFile } from '../wave'
 import type { RecordContent } from './library'
 import { sentences } from './sample-texts'

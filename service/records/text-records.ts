@@ -1,6 +1,6 @@
 import type { Endpoints } from '../endpoints'
 import { choice, type Fields, filledText, isRecord, list, record, text, texts } from '../fields'
-import { platformClient } from '../keys'
+import { speechCloudClient } from '../keys'
 import { ok, Refusal } from '../reply'
 import type { RecordContent, RecordLibrary } from './library'
 
@@ -43,7 +43,7 @@ export function registerTextRecords({ business }: Endpoints, library: RecordLibr
 }
 
 function checkClient(fields: Fields) {
-  choice(fields, 'bizId', [platformClient.bizid])
+  choice(fields, 'bizId', [speechCloudClient.bizid])
   choice(record(fields, 'endpoint'), 'platform', ['Web'])
 }
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import { platformPaths } from '../../service/platform/steering'
 import { startService } from '../../service/server'
+import { speechCloudPaths } from '../../service/speech-cloud/steering'
 import { launch } from '../app'
 import { type Figure, median } from './figure'
 import { blank } from './shell'
@@ -71,11 +71,11 @@ export const firstWord: Figure = {
     const service = await startService({ port: 0 })
     const [app, bare] = [await launch({ service }), await launch({ ...blank, service })]
     const [ourPage, barePage] = [await app.window('main'), await bare.window('blank')]
-    const asked = () => service.control.platform.requests('textTrans').at(-1)!
+    const asked = () => service.control.speechCloud.requests('textTrans').at(-1)!
     /** The answer comes at any moment between two frames of the screen. */
     const answerAnytime = () =>
-      service.control.platform.reply('textTrans', { delay: Math.random() * 17 })
-    const address = service.origin.replace('https', 'wss') + platformPaths.textTrans
+      service.control.speechCloud.reply('textTrans', { delay: Math.random() * 17 })
+    const address = service.origin.replace('https', 'wss') + speechCloudPaths.textTrans
     // No dialog that asks signed-out users to sign in after a few translations.
     await ourPage.evaluate(() =>
       localStorage.setItem('translate_login_dismissed_date', new Date().toISOString().slice(0, 10)),

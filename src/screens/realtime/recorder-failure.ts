@@ -1,4 +1,4 @@
-import { LOGON_FAILED } from '@/common/platform-frame'
+import { LOGON_FAILED } from '@/common/speech-cloud-frame'
 import type { RecorderError } from '@/shell/bridge/contract'
 import { useI18nMessageGlobal } from '../foundation/locales'
 

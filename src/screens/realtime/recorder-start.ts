@@ -1,4 +1,4 @@
-import { aiPlatformConfig } from '@/common/platform-config'
+import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import type {
   AudioRecordType,
   DesktopBridge,
@@ -6,7 +6,7 @@ import type {
   SiFormConfig,
 } from '@/shell/bridge/contract'
 import { isMac } from '../foundation/locales'
-import { buildServiceAuth } from '../foundation/platform/service-auth'
+import { buildServiceAuth } from '../foundation/speech-cloud/service-auth'
 import { hasChinese } from './languages'
 
 type AudioSource = SiFormConfig['audioSourceConfig']

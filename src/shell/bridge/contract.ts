@@ -48,7 +48,6 @@ import type {
   TazuStartOptions,
   TazuTranscript,
 } from './types/instant-answer'
-import type { AppLanguage, ChannelInfo, Point, Rectangle, Size } from './types/platform'
 import type {
   FloatingBallMenuState,
   ShortcutAction,
@@ -88,6 +87,7 @@ import type {
   ScreenshotTranslateResult,
   SubmenuPlacement,
 } from './types/screenshot'
+import type { AppLanguage, ChannelInfo, Point, Rectangle, Size } from './types/shared'
 import type {
   LangSelectionSnapshot,
   TextContentSnapshot,
@@ -105,10 +105,10 @@ import type {
 export type * from './types/ai-simul'
 export type * from './types/headset'
 export type * from './types/instant-answer'
-export type * from './types/platform'
 export type * from './types/quick-access'
 export type * from './types/realtime'
 export type * from './types/screenshot'
+export type * from './types/shared'
 export type * from './types/text-translate'
 export type * from './types/update'
 

@@ -1,7 +1,7 @@
 /** The small ball above all other windows, and how it is dragged. */
 import { type BrowserWindow, type Point, screen } from 'electron'
+import { openBareWindow } from '../bare-window'
 import { reloadCrashedPage } from '../crashed-page'
-import { openFloatingWindow } from '../floating-window'
 import { loadPage } from '../pages'
 import { contains } from '../point'
 import { BALL_WINDOW_SIZE, firstPosition, snap, visibleBall } from './ball-geometry'
@@ -19,7 +19,7 @@ let origin: Point | undefined
 export function openBall(saved: Point | null, onRest: (position: Point) => void) {
   if (window) return
   const areas = screen.getAllDisplays().map(display => display.workArea)
-  const ball = openFloatingWindow({
+  const ball = openBareWindow({
     ...size,
     ...firstPosition(saved, areas, screen.getPrimaryDisplay().workArea),
     focusable: false,

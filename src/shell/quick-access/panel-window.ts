@@ -1,7 +1,7 @@
 /** The menu beside the floating ball. Once open it stays loaded: closed, it is only out of sight and reach. */
 import { type BrowserWindow, type Point, type Size, screen } from 'electron'
+import { openBareWindow } from '../bare-window'
 import type { FloatingBallMenuState } from '../bridge/contract'
-import { openFloatingWindow } from '../floating-window'
 import { loadPage } from '../pages'
 import { sendTo } from '../windows'
 import { BALL_WINDOW_SIZE, panelPosition, panelWindow, visibleBall } from './ball-geometry'
@@ -19,7 +19,7 @@ export const isPanelOpen = () => isOpen
 
 export function preparePanel({ size }: Panel) {
   if (window) return
-  const panel = openFloatingWindow({
+  const panel = openBareWindow({
     ...panelWindow({ x: 0, y: 0 }, size),
     movable: false,
     show: false,

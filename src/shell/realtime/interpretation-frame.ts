@@ -1,5 +1,5 @@
 /** The frames of the interpretation socket, as the shell sends and reads them. */
-import { encodeFrame, type FrameHeader, SUCCESS } from '@/common/platform-frame'
+import { encodeFrame, type FrameHeader, SUCCESS } from '@/common/speech-cloud-frame'
 import type { ServiceAuth } from '../bridge/contract'
 
 export interface FrameContent {

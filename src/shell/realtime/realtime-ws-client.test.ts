@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { type WebSocket, WebSocketServer } from 'ws'
-import { decodeFrame } from '@/common/platform-frame'
+import { decodeFrame } from '@/common/speech-cloud-frame'
 import { RealtimeWsClient } from './realtime-ws-client'
 
 vi.mock('./socket-log', () => ({ log() {}, createNewLogFile() {} }))

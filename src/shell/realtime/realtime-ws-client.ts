@@ -7,7 +7,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type RawData, WebSocket } from 'ws'
 import { messageOf } from '@/common/error-message'
-import { decodeFrame, type FrameHeader } from '@/common/platform-frame'
+import { decodeFrame, type FrameHeader } from '@/common/speech-cloud-frame'
 import type { ParagraphSnapshot, RecorderError, ServiceAuth } from '../bridge/contract'
 import {
   type FrameKind,

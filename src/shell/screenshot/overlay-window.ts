@@ -1,7 +1,7 @@
 /** The window that covers one display with its frozen picture while a region is chosen. */
 import { once } from 'node:events'
 import { app, type BrowserWindow, type Display, screen } from 'electron'
-import { openFloatingWindow } from '../floating-window'
+import { openBareWindow } from '../bare-window'
 import { loadPage, pagePreferences } from '../pages'
 import { isMac } from '../system'
 import { mainWindow } from '../windows'
@@ -18,7 +18,7 @@ export interface OverlayWindow {
 }
 
 export function openOverlayWindow(display: Display): OverlayWindow {
-  const window = openFloatingWindow({
+  const window = openBareWindow({
     ...display.bounds,
     movable: false,
     fullscreenable: false,

@@ -10,8 +10,8 @@ import {
   type WebContents,
 } from 'electron'
 import { MAX_PINS } from '@/common/pins'
+import { openBareWindow } from '../bare-window'
 import type { PinPayload, ShownImage, TextChoice } from '../bridge/contract'
-import { openFloatingWindow } from '../floating-window'
 import { currentLanguage } from '../language'
 import { loadPage } from '../pages'
 import { contains } from '../point'
@@ -178,7 +178,7 @@ export class PinManager {
 }
 
 function openPinWindow(id: string, bounds: Rectangle) {
-  const window = openFloatingWindow({ ...bounds, fullscreenable: false, thickFrame: false })
+  const window = openBareWindow({ ...bounds, fullscreenable: false, thickFrame: false })
   // Only its page could close it.
   window.webContents.on('render-process-gone', () => window.destroy())
   void loadPage(window, 'pinned-image', { query: { pinId: id } })

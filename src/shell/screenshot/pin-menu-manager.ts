@@ -1,7 +1,7 @@
 /** The context menu of the pinned images: a window of its own, since a pin may be smaller than it. */
 import { type BrowserWindow, type Point, screen } from 'electron'
+import { openBareWindow } from '../bare-window'
 import type { PinMenuAction, PinMenuState, Rectangle, Size } from '../bridge/contract'
-import { openFloatingWindow } from '../floating-window'
 import { loadPage } from '../pages'
 import type { PinActions } from './pin-manager'
 import {
@@ -76,7 +76,7 @@ export class PinMenuManager {
 }
 
 function openMenuWindow(pinId: string, bounds: Rectangle) {
-  const window = openFloatingWindow(bounds)
+  const window = openBareWindow(bounds)
   const { webContents } = window
   webContents.once('did-finish-load', () => {
     setTimeout(() => {

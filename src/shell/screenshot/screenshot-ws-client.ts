@@ -10,7 +10,7 @@ import {
   type FrameHeader,
   readReply,
   SUCCESS,
-} from '@/common/platform-frame'
+} from '@/common/speech-cloud-frame'
 import type { ServiceAuth } from '../bridge/contract'
 import { isMac, isWindows } from '../system'
 import { wsLog } from './ws-log'

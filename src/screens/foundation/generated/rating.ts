@@ -1,7 +1,7 @@
 import { ref } from 'vue'
-import { SUCCESS } from '@/common/platform-frame'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import { type TextFeedback, type TextRecordParams, textTranFeedback } from '../api/records'
-import { showNetworkError } from '../platform'
+import { showNetworkError } from '../speech-cloud'
 import { useUserStore } from '../user-store'
 
 type Rating = 'unset' | 'like' | 'dislike'

@@ -3,4 +3,4 @@ export { type AssetMap, I18N_ASSETS_KEY, i18nAssets, rawI18nAssets, useI18nAsset
 export { i18n } from './i18n'
 export { getBrowserLang, getLang, initI18nLocale, setLang } from './language'
 export { type MessageParams, useI18nMessage, useI18nMessageGlobal, useLang } from './messages'
-export { getOsPlatform, isMac, isWindows, type OsPlatform } from './platform'
+export { getOsPlatform, isMac, isWindows, type OsPlatform } from './system'

@@ -1,4 +1,4 @@
-import { socketAddress } from '@/common/platform-config'
+import { socketAddress } from '@/common/speech-cloud-config'
 
 export interface AiSummaryServerFrame {
   /** In capitals. */

@@ -1,4 +1,4 @@
-import { useSpeech } from '../../foundation/platform'
+import { useSpeech } from '../../foundation/speech-cloud'
 import { useLangConfigStore } from '../../translate'
 
 const ENGLISH = 'en-US'

@@ -1,7 +1,7 @@
-import { aiPlatformConfig } from '@/common/platform-config'
+import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import { desktopBridge } from '../../foundation/bridge'
 import { storedLogin } from '../../foundation/login/stored-login'
-import { buildServiceAuth } from '../../foundation/platform/service-auth'
+import { buildServiceAuth } from '../../foundation/speech-cloud/service-auth'
 import type { Pair } from './languages'
 
 export interface TranslatedImage {

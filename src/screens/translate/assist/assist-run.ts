@@ -1,9 +1,14 @@
 import { computed, ref, watch } from 'vue'
-import { aiPlatformConfig } from '@/common/platform-config'
-import { LOGON_FAILED, type PlatformFrame, readReply, SUCCESS } from '@/common/platform-frame'
+import { aiPlatformConfig } from '@/common/speech-cloud-config'
+import {
+  LOGON_FAILED,
+  readReply,
+  type SpeechCloudFrame,
+  SUCCESS,
+} from '@/common/speech-cloud-frame'
 import type { TextRecordParams } from '../../foundation/api/records'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { PlatformSocket } from '../../foundation/platform'
+import { SpeechCloudSocket } from '../../foundation/speech-cloud'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { useTextContentStore } from '../services/text-content-store'
@@ -51,7 +56,7 @@ export function useAssistRun({ messages, onText, onFinished, onRefused }: Assist
     () => (remainingRegenerationCount.value ?? 0) > 0 && !isRunning.value,
   )
 
-  const socket = new PlatformSocket({
+  const socket = new SpeechCloudSocket({
     address: aiPlatformConfig.aiAssist,
     framed: true,
     silenceLimit: SILENCE_LIMIT,
@@ -87,7 +92,7 @@ export function useAssistRun({ messages, onText, onFinished, onRefused }: Assist
     return true
   }
 
-  function receive({ header }: PlatformFrame) {
+  function receive({ header }: SpeechCloudFrame) {
     const { t, c, d, l } = readReply(header)
     const { explanationId, content, remainingRegenerationCount: remaining } = header
     if (typeof explanationId === 'string') activeExplanationId.value ||= explanationId

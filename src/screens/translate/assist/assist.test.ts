@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { useUserStore } from '../../foundation/user-store'
-import { installFakePlatform, service, setReachable } from '../services/fake-platform'
+import { installFakeSpeechCloud, service, setReachable } from '../services/fake-speech-cloud'
 import { useTextContentStore } from '../services/text-content-store'
 import { useTermExplanationStore } from './term-explanation-store'
 import { findWordChanges } from './word-changes'
@@ -15,7 +15,7 @@ const assist = service('aiAssist')
 beforeEach(() => {
   vi.useFakeTimers()
   errors.mockClear()
-  installFakePlatform()
+  installFakeSpeechCloud()
   setActivePinia(createPinia())
   useUserStore().isLoggedIn = true
 })

@@ -1,5 +1,5 @@
 import { buildEnv } from '@/common/build-env'
-import { LOGON_FAILED, type ServiceEnvelope } from '@/common/platform-frame'
+import { LOGON_FAILED, type ServiceEnvelope } from '@/common/speech-cloud-frame'
 import { useUserStore } from '../../foundation/user-store'
 
 /** How often the explanation or the polish of a record may be made again. */

@@ -1,7 +1,7 @@
 import '../../foundation/gateway'
 import { defineStore } from 'pinia'
 import { shallowReactive, shallowRef, watch } from 'vue'
-import { SUCCESS } from '@/common/platform-frame'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import { useI18nMessageGlobal } from '../../foundation/request'
 import {
   convertCatalogue,

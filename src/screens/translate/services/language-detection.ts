@@ -1,6 +1,6 @@
-import { aiPlatformConfig } from '@/common/platform-config'
-import { type PlatformFrame, readReply } from '@/common/platform-frame'
-import { TextService } from '../../foundation/platform'
+import { aiPlatformConfig } from '@/common/speech-cloud-config'
+import { readReply, type SpeechCloudFrame } from '@/common/speech-cloud-frame'
+import { TextService } from '../../foundation/speech-cloud'
 
 export interface LanguageDetectionEvents {
   /** The languages that the text may be in, the most likely first; none when the service can't tell. */
@@ -10,7 +10,7 @@ export interface LanguageDetectionEvents {
   onUnreachable: () => void
 }
 
-/** Asks the platform what language a text is in; a new question replaces the one before. */
+/** Asks the speech cloud what language a text is in; a new question replaces the one before. */
 export function createLanguageDetection(events: LanguageDetectionEvents) {
   const socket = new TextService({
     address: aiPlatformConfig.langDetect,
@@ -23,7 +23,7 @@ export function createLanguageDetection(events: LanguageDetectionEvents) {
   const detect = (text: string) =>
     socket.ask({ cid: crypto.randomUUID(), text, createParam: stamp => stamp })
 
-  function receive({ header }: PlatformFrame) {
+  function receive({ header }: SpeechCloudFrame) {
     const { question } = socket
     if (!question) return
     const { cid, t, d, recoglangs } = readReply(header)

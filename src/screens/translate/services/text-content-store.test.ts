@@ -4,9 +4,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import { useAuthDialog } from '../../foundation/auth-dialog'
-import { getAIAuthToken } from '../../foundation/platform/token'
+import { getAIAuthToken } from '../../foundation/speech-cloud/token'
 import { useUserStore } from '../../foundation/user-store'
-import { installFakePlatform, service, setReachable } from './fake-platform'
+import { installFakeSpeechCloud, service, setReachable } from './fake-speech-cloud'
 import { useLangConfigStore } from './lang-config-store'
 import { useLangSelectionStore } from './lang-selection-store'
 import { readLocalRecords } from './local-records'
@@ -16,8 +16,8 @@ import { useTextTranRecordStore } from './text-record-store'
 const errors = vi.hoisted(() => vi.fn())
 vi.mock('../../foundation/toast', () => ({ toast: { error: errors, success: vi.fn() } }))
 
-vi.mock('../../foundation/platform/token', async importOriginal => {
-  const actual = await importOriginal<typeof import('../../foundation/platform/token')>()
+vi.mock('../../foundation/speech-cloud/token', async importOriginal => {
+  const actual = await importOriginal<typeof import('../../foundation/speech-cloud/token')>()
   return { ...actual, getAIAuthToken: vi.fn(actual.getAIAuthToken) }
 })
 
@@ -59,7 +59,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   localStorage.setItem('ai-platform-auth-token-storage-time', `${Date.now()}`)
   errors.mockClear()
-  installFakePlatform()
+  installFakeSpeechCloud()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   setActivePinia(createPinia())
 })

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { SUCCESS } from '@/common/platform-frame'
 import { createQueue } from '@/common/queue'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import {
   createWebTextTranRecrod,
@@ -13,9 +13,9 @@ import {
 } from '../../foundation/api/records'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { useLatestOnly } from '../../foundation/latest-only'
-import { showNetworkError, showRequestFailure } from '../../foundation/platform'
 import { type ApiReply, isCanceled, useI18nMessageGlobal } from '../../foundation/request'
 import { holdLogin } from '../../foundation/same-login'
+import { showNetworkError, showRequestFailure } from '../../foundation/speech-cloud'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { readCloudRecords } from './cloud-records'

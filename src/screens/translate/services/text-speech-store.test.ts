@@ -2,7 +2,7 @@
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useUserStore } from '../../foundation/user-store'
-import { installFakePlatform, service, setReachable } from './fake-platform'
+import { installFakeSpeechCloud, service, setReachable } from './fake-speech-cloud'
 import { useLangSelectionStore } from './lang-selection-store'
 import { useTextTranTTSStore } from './text-speech-store'
 
@@ -50,7 +50,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   localStorage.setItem('ai-platform-auth-token', 'visitor')
   localStorage.setItem('ai-platform-auth-token-storage-time', `${Date.now()}`)
-  installFakePlatform()
+  installFakeSpeechCloud()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.stubGlobal('AudioContext', FakeAudioContext)
   setActivePinia(createPinia())

@@ -1,14 +1,14 @@
 import { defineStore } from 'pinia'
 import { ref, watch } from 'vue'
-import { SUCCESS } from '@/common/platform-frame'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
+import { holdLogin } from '../../foundation/same-login'
 import {
   showNetworkError,
   showRequestFailure,
   useSpeech,
   type Voice,
-} from '../../foundation/platform'
-import { holdLogin } from '../../foundation/same-login'
+} from '../../foundation/speech-cloud'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { useLangConfigStore } from './lang-config-store'

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { SUCCESS } from '@/common/platform-frame'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
 import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'

@@ -1,13 +1,13 @@
-import { aiPlatformConfig } from '@/common/platform-config'
+import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import {
-  type PlatformFrame,
   readReply,
   SENSITIVE_CONTENT,
   type ServiceReply,
+  type SpeechCloudFrame,
   SUCCESS,
   UNSUPPORTED_LANGUAGE,
-} from '@/common/platform-frame'
-import { type Stamp, StreamedText, TextService } from '../../foundation/platform'
+} from '@/common/speech-cloud-frame'
+import { type Stamp, StreamedText, TextService } from '../../foundation/speech-cloud'
 
 /** "llm" is the large model, "normal" the fast one. */
 export type TranslateModel = 'llm' | 'normal'
@@ -80,7 +80,7 @@ export function createTranslator(events: TranslatorEvents) {
     void translate({ ...job, model: 'normal' })
   }
 
-  function receive({ header }: PlatformFrame) {
+  function receive({ header }: SpeechCloudFrame) {
     if (!current) return
     const reply = readReply(header)
     // Its text may have been replaced meanwhile, but what the service refuses is told in any case.

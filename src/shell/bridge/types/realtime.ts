@@ -1,4 +1,4 @@
-import type { ServiceAuth } from './platform'
+import type { ServiceAuth } from './shared'
 
 export type SimultaneousStatus = 'idle' | 'running' | 'paused'
 

@@ -1,4 +1,4 @@
-import type { Point, Rectangle, ServiceAuth, Size } from './platform'
+import type { Point, Rectangle, ServiceAuth, Size } from './shared'
 
 export type TextChoice = 'translated' | 'original' | 'both'
 export type ShownImage = 'translated' | 'original'

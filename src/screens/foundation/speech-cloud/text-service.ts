@@ -1,7 +1,7 @@
-import type { ServiceEnvelope } from '@/common/platform-frame'
+import type { ServiceEnvelope } from '@/common/speech-cloud-frame'
 import { createEnvelope, type Stamp } from './envelope'
 import { replaceLogin } from './refused-login'
-import { PlatformSocket } from './socket'
+import { SpeechCloudSocket } from './socket'
 
 type Param = Pick<Stamp, 'token'>
 
@@ -13,8 +13,8 @@ interface Question {
   onSent?: () => void
 }
 
-/** A platform service that works on texts, one at a time: a new question replaces the one before. */
-export class TextService extends PlatformSocket {
+/** A service of the speech cloud that works on texts, one at a time: a new question replaces the one before. */
+export class TextService extends SpeechCloudSocket {
   /** What waits for its reply, or for the rest of it. */
   question: Question | undefined
   private envelope: ServiceEnvelope<Param> | undefined

@@ -24,8 +24,8 @@ interface TranslateParam {
   style: string
 }
 
-export function registerTranslation(platform: Platform) {
-  serveRequests(platform, 'textTrans', {
+export function registerTranslation(speechCloud: Platform) {
+  serveRequests(speechCloud, 'textTrans', {
     type: 'its',
     success: 'Success',
     prepare() {
@@ -55,8 +55,8 @@ export function registerTranslation(platform: Platform) {
   })
 }
 
-export function registerDetection(platform: Platform) {
-  serveRequests(platform, 'langDetect', {
+export function registerDetection(speechCloud: Platform) {
+  serveRequests(speechCloud, 'langDetect', {
     type: 'langrecog',
     success: 'Success',
     async *answer({ t }, steer) {

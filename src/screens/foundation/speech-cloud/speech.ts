@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose, ref } from 'vue'
-import { aiPlatformConfig } from '@/common/platform-config'
-import { type PlatformFrame, readReply, SUCCESS } from '@/common/platform-frame'
+import { aiPlatformConfig } from '@/common/speech-cloud-config'
+import { readReply, type SpeechCloudFrame, SUCCESS } from '@/common/speech-cloud-frame'
 import { PcmPlayer, toFloatSamples } from '../pcm-player'
 import type { Stamp } from './envelope'
 import { showNetworkError } from './network-error'
@@ -18,7 +18,7 @@ export interface Voice {
 }
 
 /**
- * Speaks texts through the platform, one at a time. A control shows itself as playing while
+ * Speaks texts through the speech cloud, one at a time. A control shows itself as playing while
  * `ttsSessionId` is its own id and `isTTSProcessing` holds.
  */
 export function useSpeech(voiceOf: (lang: string) => Voice) {
@@ -66,7 +66,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     await socket.ask({ cid: ttsId, text, createParam, onSent })
   }
 
-  function receive({ header, payload }: PlatformFrame) {
+  function receive({ header, payload }: SpeechCloudFrame) {
     const { cid, t, c, d, l } = readReply(header)
     if (!cid || cid !== ttsSessionId.value) return
     if (t !== 'tts' || d !== 'success') {

@@ -1,6 +1,6 @@
 import { buildEnv } from '@/common/build-env'
-import { aiPlatformConfig } from '@/common/platform-config'
-import { SUCCESS } from '@/common/platform-frame'
+import { aiPlatformConfig } from '@/common/speech-cloud-config'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import { request } from '../request'
 import { store } from '../storage'
 import { useUserStore } from '../user-store'
@@ -14,7 +14,7 @@ const ATTEMPTS = 4
 const TIMEOUT = 10_000
 
 /**
- * The token that stands for the login of a signed-out user in the platform's requests. Empty when
+ * The token that stands for the login of a signed-out user in the speech cloud's requests. Empty when
  * none can be had: the request goes without one, and tells the user if it fails.
  */
 export async function getAIAuthToken() {
@@ -42,7 +42,7 @@ async function renewToken() {
       if (store(TOKEN_KEY, token)) store(STORAGE_TIME_KEY, `${Date.now()}`)
       return token
     } catch (error) {
-      console.warn('No platform token:', error)
+      console.warn('No visitor token:', error)
     }
     // A service that is silent once will be silent again, and somebody waits.
     if (Date.now() - start >= TIMEOUT) break

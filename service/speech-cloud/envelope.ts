@@ -1,10 +1,10 @@
 import type { Accounts } from '../accounts/accounts'
 import { boolean, choice, type Fields, filledText, isRecord, record, text } from '../fields'
-import { platformClient } from '../keys'
+import { speechCloudClient } from '../keys'
 import { Refusal } from '../reply'
 import type { Tokens } from './tokens'
 
-/** A request of the application's pages to one of the platform's sockets. */
+/** A request of the application's pages to one of the speech cloud's sockets. */
 export interface Envelope {
   cid: string
   /** The text to work on. */
@@ -29,7 +29,7 @@ export function parseEnvelope(message: string): Fields {
   throw new Refusal(INVALID, 'The message is not a JSON record')
 }
 
-/** Refuses whatever the platform would not understand. */
+/** Refuses whatever the speech cloud would not understand. */
 export function readEnvelope(fields: Fields): Envelope {
   const cid = matching(fields, 'cid', uuid)
   choice(fields, 'type', ['data'])
@@ -48,7 +48,7 @@ function checkBase(base: Fields) {
   choice(endpoint, 'sysid', ['default'])
   choice(endpoint, 'sysver', ['default'])
   matching(record(base, 'logooninfo'), 'traceid', traceId)
-  for (const [name, value] of Object.entries(platformClient)) choice(base, name, [value])
+  for (const [name, value] of Object.entries(speechCloudClient)) choice(base, name, [value])
   choice(base, 'deviceid', ['default'])
   choice(base, 'version', ['1644'])
   text(base, 'nettype')

@@ -3,22 +3,22 @@ import { registerAssist } from './assist'
 import { registerCatalogue } from './catalogue'
 import type { Platform } from './requests'
 import { registerSpeech } from './speech-socket'
-import { PlatformSteering } from './steering'
+import { SpeechCloudSteering } from './steering'
 import { registerTokens, Tokens } from './tokens'
 import { registerDetection, registerTranslation } from './translation'
 
-/** The speech and translation platform: its token service, language catalogue and sockets. */
-export function platform(endpoints: Endpoints) {
+/** The speech cloud: its token service, language catalogue and sockets. */
+export function speechCloud(endpoints: Endpoints) {
   const tokens = new Tokens(endpoints.store)
-  const steering = new PlatformSteering()
+  const steering = new SpeechCloudSteering()
   endpoints.onReset(() => steering.reset())
-  const platform: Platform = { endpoints, tokens, steering }
+  const speechCloud: Platform = { endpoints, tokens, steering }
   registerTokens(endpoints, tokens)
   registerCatalogue(endpoints)
-  registerTranslation(platform)
-  registerDetection(platform)
-  registerSpeech(platform)
-  registerAssist(platform)
+  registerTranslation(speechCloud)
+  registerDetection(speechCloud)
+  registerSpeech(speechCloud)
+  registerAssist(speechCloud)
 
   return {
     /** Steers the next requests of a service: `reply('textTrans', { frames: 0 })` lets one go unanswered. */

@@ -5,7 +5,7 @@ import { languageOf } from '../dictionary/languages'
 import { segmentWords } from '../dictionary/segment'
 import { isWord, tokenise } from '../dictionary/tokens'
 import { choice, type Fields, filledText, optionalText, record, text, texts } from '../fields'
-import { platformClient } from '../keys'
+import { speechCloudClient } from '../keys'
 import { type LibraryRecord, RecordLibrary } from '../records/library'
 import { Refusal } from '../reply'
 import {
@@ -40,11 +40,11 @@ const PIECE = 12
 const MOST_TERMS = 8
 
 /** Explains the terms of a translation or puts it into another wording, as far as a dictionary can. */
-export function registerAssist(platform: Platform) {
-  const { accounts, store } = platform.endpoints
+export function registerAssist(speechCloud: Platform) {
+  const { accounts, store } = speechCloud.endpoints
   const library = RecordLibrary.of(store)
 
-  serveRequests(platform, 'aiAssist', {
+  serveRequests(speechCloud, 'aiAssist', {
     type: 'explanation',
     success: 'success',
     framed: true,
@@ -94,7 +94,7 @@ function readRequest(fields: Fields, accounts: Accounts): Envelope {
   const c = record(fields, 'c')
   const base = record(c, 'base')
   for (const name of ['appid', 'bizid', 'modelid', 'accesskey'] as const) {
-    choice(base, name, [platformClient[name]])
+    choice(base, name, [speechCloudClient[name]])
   }
   choice(base, 'pver', ['1.0'])
   choice(base, 'version', ['1644'])

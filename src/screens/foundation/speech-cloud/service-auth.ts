@@ -12,7 +12,7 @@ function currentLogin(): Login {
   return { userid: userInfo?.userid, session }
 }
 
-/** The credentials for the shell's own sockets to the platform, as the login stands now. */
+/** The credentials for the shell's own sockets to the speech cloud, as the login stands now. */
 export function buildServiceAuth({ userid, session } = currentLogin()): ServiceAuth {
   return {
     appid: buildEnv.AI_PLATFORM_APPID,

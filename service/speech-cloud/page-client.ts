@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { WebSocket } from 'ws'
-import { platformClient } from '../keys'
+import { speechCloudClient } from '../keys'
 import type { Service } from '../server'
-import { type PlatformService, platformPaths } from './steering'
+import { type SpeechCloudService, speechCloudPaths } from './steering'
 
 export interface ReceivedFrame {
   header: Record<string, unknown>
@@ -23,13 +23,13 @@ export function envelopeOf(t: string, param: object, login: Login | string) {
     cid: randomUUID() as string,
     c: {
       base: {
-        endpoint: { platform: 'Web', sysid: 'default', sysver: 'default' },
+        endpoint: { speechCloud: 'Web', sysid: 'default', sysver: 'default' },
         logooninfo: {
           session: user?.session ?? '',
           traceid: randomUUID().replaceAll('-', ''),
         },
         nettype: '',
-        ...platformClient,
+        ...speechCloudClient,
         deviceid: 'default',
         uid: user?.userid ?? '',
         version: '1644',
@@ -52,8 +52,8 @@ export const translateParam = (source: string, target: string, usellm = false, m
   ...more,
 })
 
-export async function openSocket(service: Service, name: PlatformService) {
-  const address = service.origin.replace('https', 'wss') + platformPaths[name]
+export async function openSocket(service: Service, name: SpeechCloudService) {
+  const address = service.origin.replace('https', 'wss') + speechCloudPaths[name]
   const socket = new WebSocket(`${address}?ts=${Date.now()}`, {
     ca: readFileSync(service.certificate.path),
   })
@@ -65,7 +65,11 @@ export async function openSocket(service: Service, name: PlatformService) {
 }
 
 /** Sends one message and collects what comes until the last frame, or until the connection ends. */
-export async function exchange(service: Service, name: PlatformService, message: string | Buffer) {
+export async function exchange(
+  service: Service,
+  name: SpeechCloudService,
+  message: string | Buffer,
+) {
   const socket = await openSocket(service, name)
   const frames: ReceivedFrame[] = []
   await new Promise<void>(resolve => {

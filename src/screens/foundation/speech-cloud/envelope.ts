@@ -1,5 +1,5 @@
 import { buildEnv } from '@/common/build-env'
-import type { ServiceEnvelope } from '@/common/platform-frame'
+import type { ServiceEnvelope } from '@/common/speech-cloud-frame'
 import { useUserStore } from '../user-store'
 import { getAIAuthToken } from './token'
 
@@ -9,14 +9,14 @@ export interface Stamp {
   token: string
 }
 
-/** The login that platform requests carry; none unless both the session and the user are known. */
-export function getPlatformLogin() {
+/** The login that its requests carry; none unless both the session and the user are known. */
+export function getSpeechCloudLogin() {
   const { isLoggedIn, session, userInfo } = useUserStore()
   return isLoggedIn && session && userInfo ? { session, uid: userInfo.userid } : undefined
 }
 
 /**
- * The request of a page to one of the platform's services. A signed-out user's request waits for the
+ * The request of a page to one of the speech cloud's services. A signed-out user's request waits for the
  * anonymous token, and goes without one when there is none to be had.
  */
 export async function createEnvelope<Param extends Pick<Stamp, 'token'>>(
@@ -25,9 +25,9 @@ export async function createEnvelope<Param extends Pick<Stamp, 'token'>>(
   createParam: (stamp: Stamp) => Param,
 ): Promise<ServiceEnvelope<Param>> {
   const timestamp = `${Date.now()}`
-  const token = getPlatformLogin() ? '' : await getAIAuthToken()
+  const token = getSpeechCloudLogin() ? '' : await getAIAuthToken()
   // Read again: the user may have signed in or out during the wait.
-  const login = getPlatformLogin()
+  const login = getSpeechCloudLogin()
   const param = createParam({ timestamp, token: login ? '' : token })
   return { cid, c: { base: createBase(login), param }, l: false, t: text, type: 'data' }
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { socketAddress } from './platform-config'
+import { socketAddress } from './speech-cloud-config'
 
 const address = (WS_BASE_URL?: string) => socketAddress('WS_BASE_URL', '/tts/tts', { WS_BASE_URL })
 

@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
-import { aiPlatformConfig } from '@/common/platform-config'
-import { decodeFrame, encodeFrame, type ServiceEnvelope } from '@/common/platform-frame'
+import { aiPlatformConfig } from '@/common/speech-cloud-config'
+import { decodeFrame, encodeFrame, type ServiceEnvelope } from '@/common/speech-cloud-frame'
 
 type Param = Record<string, unknown> & { source?: string[]; target?: string }
 export type SentRequest = ServiceEnvelope<Param>
@@ -42,7 +42,7 @@ class FakeSocket {
 let sockets: FakeSocket[] = []
 let isReachable = true
 
-export function installFakePlatform() {
+export function installFakeSpeechCloud() {
   sockets = []
   isReachable = true
   vi.stubGlobal('WebSocket', FakeSocket)

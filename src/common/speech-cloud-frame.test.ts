@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { decodeFrame, encodeFrame, readReply } from './platform-frame'
+import { decodeFrame, encodeFrame, readReply } from './speech-cloud-frame'
 
-describe('platform frame', () => {
+describe('speech cloud frame', () => {
   it('counts the bytes of the header, not its characters', () => {
     const frame = encodeFrame({ t: '翻译' }, new Uint8Array([1, 2, 3]))
     expect(new DataView(frame.buffer).getUint32(0)).toBe('{"t":""}'.length + 6)

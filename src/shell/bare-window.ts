@@ -2,7 +2,7 @@ import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
 import { pagePreferences } from './pages'
 
 /** A window above all others that shows only what its page draws. */
-export function openFloatingWindow(options: BrowserWindowConstructorOptions) {
+export function openBareWindow(options: BrowserWindowConstructorOptions) {
   const window = new BrowserWindow({
     frame: false,
     transparent: true,

@@ -1,6 +1,6 @@
-export { createEnvelope, getPlatformLogin, type Stamp } from './envelope'
+export { createEnvelope, getSpeechCloudLogin, type Stamp } from './envelope'
 export { showNetworkError, showRequestFailure } from './network-error'
-export { PlatformSocket, type PlatformSocketOptions } from './socket'
+export { SpeechCloudSocket, type SpeechCloudSocketOptions } from './socket'
 export { forceSafariAudioUnlock, useSpeech, type Voice } from './speech'
 export { StreamedText } from './streamed-text'
 export { TextService } from './text-service'

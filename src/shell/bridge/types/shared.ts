@@ -1,4 +1,4 @@
-/** The credentials that a page builds for the shell's sockets to the speech and translation platform. */
+/** The credentials that a page builds for the shell's sockets to the speech cloud. */
 export interface ServiceAuth {
   appid: string
   bizid: string

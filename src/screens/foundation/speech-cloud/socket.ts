@@ -1,10 +1,10 @@
-import { decodeFrame, encodeFrame, type PlatformFrame } from '@/common/platform-frame'
+import { decodeFrame, encodeFrame, type SpeechCloudFrame } from '@/common/speech-cloud-frame'
 import { showNetworkError } from './network-error'
 
 const CONNECT_TIMEOUT = 5000
 const SILENCE_LIMIT = 8000
 
-export interface PlatformSocketOptions {
+export interface SpeechCloudSocketOptions {
   /** A key of `aiPlatformConfig`'s addresses, without a query. */
   address: string
   /** Requests go as binary frames; most services take plain text. */
@@ -13,7 +13,7 @@ export interface PlatformSocketOptions {
   silenceLimit?: number
   /** Tells the user only of a connection that takes too long, not of one that is refused. */
   refusedQuietly?: boolean
-  onFrame: (frame: PlatformFrame) => void
+  onFrame: (frame: SpeechCloudFrame) => void
   /** A message came that is no frame; without this it is only logged. */
   onUnreadable?: () => void
   /** No connection could be made for the waiting request, which is dropped; the user has been told. */
@@ -25,16 +25,16 @@ export interface PlatformSocketOptions {
 }
 
 /**
- * A page's connection to one of the platform's services: opened by the first request, kept for the
+ * A page's connection to one of the speech cloud's services: opened by the first request, kept for the
  * next ones, opened anew by the first request after its end.
  */
-export class PlatformSocket {
+export class SpeechCloudSocket {
   private socket: WebSocket | undefined
   private waiting: (() => void) | undefined
   private connectTimer: ReturnType<typeof setTimeout> | undefined
   private silenceTimer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(private readonly options: PlatformSocketOptions) {}
+  constructor(private readonly options: SpeechCloudSocketOptions) {}
 
   /** Connects ahead of a request that is still being made. */
   prepare() {
@@ -122,12 +122,12 @@ export class PlatformSocket {
   }
 
   private receive(data: unknown) {
-    let frame: PlatformFrame
+    let frame: SpeechCloudFrame
     try {
       if (!(data instanceof ArrayBuffer)) throw new Error('Not a binary message')
       frame = decodeFrame(data)
     } catch (error) {
-      console.warn('Unreadable platform reply dropped:', error)
+      console.warn('Unreadable reply dropped:', error)
       this.options.onUnreadable?.()
       return
     }

@@ -1,5 +1,5 @@
 /**
- * The binary frame and the JSON headers of the speech and translation platform's sockets: a 4-byte
+ * The binary frame and the JSON headers of the speech cloud's sockets: a 4-byte
  * big-endian length, the UTF-8 JSON header of that length, then an optional payload (audio or an image).
  */
 
@@ -14,7 +14,7 @@ export const LOGON_FAILED = '070007'
 
 export type FrameHeader = Record<string, unknown>
 
-export interface PlatformFrame {
+export interface SpeechCloudFrame {
   header: FrameHeader
   payload: Uint8Array<ArrayBuffer>
 }
@@ -58,7 +58,7 @@ export function encodeFrame(header: object, payload?: Uint8Array): Uint8Array<Ar
 }
 
 /** Raises an error for a message that is cut short or whose header is no JSON object. */
-export function decodeFrame(message: ArrayBuffer | Uint8Array<ArrayBuffer>): PlatformFrame {
+export function decodeFrame(message: ArrayBuffer | Uint8Array<ArrayBuffer>): SpeechCloudFrame {
   const bytes = message instanceof Uint8Array ? message : new Uint8Array(message)
   if (bytes.length < LENGTH_BYTES) throw new Error('Frame too short')
   const length = new DataView(bytes.buffer, bytes.byteOffset).getUint32(0)

@@ -1,7 +1,7 @@
 import type { Fields } from '../fields'
 
-/** The platform's services as their clients call them, with the paths of their sockets. */
-export const platformPaths = {
+/** The speech cloud's services as their clients call them, with the paths of their sockets. */
+export const speechCloudPaths = {
   textTrans: '/text-translation',
   langDetect: '/language-detection',
   tts: '/tts/tts',
@@ -10,7 +10,7 @@ export const platformPaths = {
 
 const MOST_KEPT = 1000
 
-export type PlatformService = keyof typeof platformPaths
+export type SpeechCloudService = keyof typeof speechCloudPaths
 
 /** What happens to a request on an open socket instead of, or on top of, the usual answer. */
 export interface ReplySteer {
@@ -34,7 +34,7 @@ export interface ReplySteer {
 }
 
 /** A request as it reached a socket, and how far its answer went. */
-export interface PlatformRequest {
+export interface SpeechCloudRequest {
   at: number
   /** The whole message as it came, parsed. */
   envelope: Fields
@@ -47,18 +47,18 @@ export interface PlatformRequest {
   audio: number
 }
 
-/** How tests steer the platform's sockets and see what reached them. */
-export class PlatformSteering {
-  private steers: { service: PlatformService; steer: ReplySteer; times: number }[] = []
-  private arrived: { service: PlatformService; request: PlatformRequest }[] = []
+/** How tests steer the speech cloud's sockets and see what reached them. */
+export class SpeechCloudSteering {
+  private steers: { service: SpeechCloudService; steer: ReplySteer; times: number }[] = []
+  private arrived: { service: SpeechCloudService; request: SpeechCloudRequest }[] = []
 
   /** Steers the next `times` requests of a service; `Infinity` lasts until the reset. */
-  reply(service: PlatformService, steer: ReplySteer, times = 1) {
+  reply(service: SpeechCloudService, steer: ReplySteer, times = 1) {
     this.steers.push({ service, steer, times })
   }
 
   /** What arrived, oldest first. */
-  requests(service: PlatformService): PlatformRequest[] {
+  requests(service: SpeechCloudService): SpeechCloudRequest[] {
     return this.arrived.filter(one => one.service === service).map(({ request }) => request)
   }
 
@@ -67,7 +67,7 @@ export class PlatformSteering {
     this.arrived = []
   }
 
-  take(service: PlatformService): ReplySteer {
+  take(service: SpeechCloudService): ReplySteer {
     const next = this.steers.find(one => one.service === service)
     if (!next) return {}
     next.times -= 1
@@ -75,7 +75,7 @@ export class PlatformSteering {
     return next.steer
   }
 
-  record(service: PlatformService, request: PlatformRequest) {
+  record(service: SpeechCloudService, request: SpeechCloudRequest) {
     this.arrived.push({ service, request })
     if (this.arrived.length > MOST_KEPT) this.arrived.shift()
   }

@@ -1,7 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { Endpoints } from '../endpoints'
 import { choice, type Fields, filledText, isRecord, record, text } from '../fields'
-import { platformClient } from '../keys'
+import { speechCloudClient } from '../keys'
 import { ok, Refusal, SUCCESS } from '../reply'
 import type { Store } from '../store'
 
@@ -88,8 +88,8 @@ function findFault(data: unknown) {
 }
 
 function checkBase(base: Fields) {
-  choice(base, 'appid', [platformClient.appid])
-  choice(base, 'df', [platformClient.bizid])
+  choice(base, 'appid', [speechCloudClient.appid])
+  choice(base, 'df', [speechCloudClient.bizid])
   choice(base, 'version', ['1.0'])
   text(base, 'uid')
   const age = Date.now() - Number(filledText(base, 'timestamp'))

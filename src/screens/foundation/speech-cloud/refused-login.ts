@@ -1,6 +1,6 @@
-import type { ServiceEnvelope } from '@/common/platform-frame'
+import type { ServiceEnvelope } from '@/common/speech-cloud-frame'
 import { getEnterpriseInfo, SessionExpiredError } from '../request'
-import { getPlatformLogin, type Stamp } from './envelope'
+import { getSpeechCloudLogin, type Stamp } from './envelope'
 import { showRequestFailure } from './network-error'
 import { replaceAIAuthToken } from './token'
 
@@ -11,7 +11,7 @@ import { replaceAIAuthToken } from './token'
  */
 export async function replaceLogin({ c }: ServiceEnvelope<Pick<Stamp, 'token'>>) {
   const { session } = c.base.logooninfo as { session: string }
-  if (session !== (getPlatformLogin()?.session ?? '')) return true
+  if (session !== (getSpeechCloudLogin()?.session ?? '')) return true
   return session ? hasExpired() : replaceAIAuthToken(c.param.token)
 }
 

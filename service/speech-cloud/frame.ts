@@ -1,7 +1,7 @@
 import { Refusal } from '../reply'
 import { INVALID } from './envelope'
 
-/** A reply as the platform's sockets send it: the header's length, the header as JSON, then any audio. */
+/** A reply as the speech cloud's sockets send it: the header's length, the header as JSON, then any audio. */
 export function replyFrame(header: object, payload: Buffer = Buffer.alloc(0)) {
   const json = Buffer.from(JSON.stringify(header), 'utf8')
   const length = Buffer.alloc(4)

@@ -1,9 +1,9 @@
 import { unzipSync } from 'fflate'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { platformClient } from '../keys'
+import { speechCloudClient } from '../keys'
 import { type Service, startService } from '../server'
 import { testClient } from '../test-client'
-import { envelopeOf, exchange, type Login, openSocket, translateParam } from './platform-client'
+import { envelopeOf, exchange, type Login, openSocket, translateParam } from './page-client'
 
 let service: Service
 let client: ReturnType<typeof testClient>
@@ -19,7 +19,7 @@ beforeEach(() => service.control.reset())
 
 async function getToken(changeBody = (body: string) => body) {
   const timestamp = `${Date.now()}`
-  const { appid, bizid } = platformClient
+  const { appid, bizid } = speechCloudClient
   const base = { appid, version: '1.0', uid: '', df: bizid, timestamp }
   const body = JSON.stringify({ base, model: 'remote' })
   const { data } = await client.business('/business/v1/getWebSign', { timestamp, body })
@@ -52,7 +52,7 @@ describe('tokens of signed-out users', () => {
     const param = translateParam('en-US', 'cmn-Hans-CN')
     expect((await translate('Hello', param, accesstoken))[0]?.header.c).toBe('000000')
 
-    service.control.platform.expireTokens()
+    service.control.speechCloud.expireTokens()
     const [refusal] = await translate('Hello', param, accesstoken)
     expect(refusal?.header).toMatchObject({ c: '010005', l: true })
   })
@@ -147,7 +147,7 @@ describe('malformed requests', () => {
       l: true,
       c: expect.stringMatching(/^0100/),
     })
-    expect(service.control.platform.requests('textTrans')[0]?.refused).toBeTruthy()
+    expect(service.control.speechCloud.requests('textTrans')[0]?.refused).toBeTruthy()
   })
 })
 
@@ -181,17 +181,17 @@ it('speaks in frames that arrive while later ones are made', async () => {
   expect(frames.at(-1)!.at - frames[0]!.at).toBeGreaterThan(200)
   const loudest = Math.max(...frames.map(({ payload }) => Math.abs(payload.readInt16LE(100))))
   expect(loudest).toBeGreaterThan(500)
-  expect(service.control.platform.requests('tts')[0]?.audio).toBe(bytes)
+  expect(service.control.speechCloud.requests('tts')[0]?.audio).toBe(bytes)
 })
 
 describe('steering', () => {
   const param = translateParam('en-US', 'cmn-Hans-CN', true)
 
   it('orders codes, broken answers and detected languages', async () => {
-    const { platform } = service.control
-    platform.reply('textTrans', { code: '000014' })
-    platform.reply('textTrans', { frames: 1, drop: true })
-    platform.reply('textTrans', { languages: ['xx-XX'] })
+    const { speechCloud } = service.control
+    speechCloud.reply('textTrans', { code: '000014' })
+    speechCloud.reply('textTrans', { frames: 1, drop: true })
+    speechCloud.reply('textTrans', { languages: ['xx-XX'] })
     expect((await translate('Hello', param))[0]?.header.c).toBe('000014')
     const broken = await translate('Hello', param)
     expect(broken.map(({ header }) => header.l)).toEqual([false])

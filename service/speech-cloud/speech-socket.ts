@@ -13,14 +13,16 @@ const FRAME_SAMPLES = SAMPLE_RATE / 5
 /** Sound comes four times as fast as it plays. */
 const FRAME_PAUSE = 50
 
-export function registerSpeech(platform: Platform) {
-  serveRequests(platform, 'tts', {
+export function registerSpeech(speechCloud: Platform) {
+  serveRequests(speechCloud, 'tts', {
     type: 'tts',
     success: 'success',
     async *answer({ t, param }) {
       const speech = readParam(t, param)
       if (!(await hasSynthesiser())) {
-        platform.endpoints.log('Install espeak-ng to hear speech; until then texts sound as tones.')
+        speechCloud.endpoints.log(
+          'Install espeak-ng to hear speech; until then texts sound as tones.',
+        )
       }
       yield* framed(speak(speech))
     },

@@ -14,7 +14,7 @@ export function socketAddress(
   return address
 }
 
-/** Where the speech and translation platform's services listen: sockets without a query, and the token request. */
+/** Where the speech cloud's services listen: sockets without a query, and the token request. */
 export const aiPlatformConfig = {
   get textTrans() {
     return socketAddress('WS_BASE_URL', '/text-translation')

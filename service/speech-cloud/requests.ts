@@ -7,18 +7,18 @@ import { Refusal, SUCCESS } from '../reply'
 import { checkLogin, type Envelope, INVALID, parseEnvelope, readEnvelope } from './envelope'
 import { headerOf, replyFrame } from './frame'
 import {
-  type PlatformRequest,
-  type PlatformService,
-  type PlatformSteering,
-  platformPaths,
   type ReplySteer,
+  type SpeechCloudRequest,
+  type SpeechCloudService,
+  type SpeechCloudSteering,
+  speechCloudPaths,
 } from './steering'
 import type { Tokens } from './tokens'
 
 export interface Platform {
   endpoints: Endpoints
   tokens: Tokens
-  steering: PlatformSteering
+  steering: SpeechCloudSteering
 }
 
 export interface Reply {
@@ -45,17 +45,21 @@ interface ServiceOptions {
 }
 
 /** Serves a socket that takes each request as one text message and answers it in several frames. */
-export function serveRequests(platform: Platform, name: PlatformService, options: ServiceOptions) {
-  const { endpoints, steering } = platform
-  endpoints.socket(platformPaths[name], socket => {
+export function serveRequests(
+  speechCloud: Platform,
+  name: SpeechCloudService,
+  options: ServiceOptions,
+) {
+  const { endpoints, steering } = speechCloud
+  endpoints.socket(speechCloudPaths[name], socket => {
     options.prepare?.()
     socket.on('message', (data, isBinary) => {
       const message = asBuffer(data)
-      const request: PlatformRequest = { at: Date.now(), envelope: {}, frames: 0, audio: 0 }
+      const request: SpeechCloudRequest = { at: Date.now(), envelope: {}, frames: 0, audio: 0 }
       steering.record(name, request)
       respond(socket, message, isBinary, request).catch(error => {
         endpoints.log(
-          `${platformPaths[name]} failed: ${error instanceof Error ? error.stack : error}`,
+          `${speechCloudPaths[name]} failed: ${error instanceof Error ? error.stack : error}`,
         )
         socket.terminate()
       })
@@ -66,7 +70,7 @@ export function serveRequests(platform: Platform, name: PlatformService, options
     socket: WebSocket,
     message: Buffer,
     isBinary: boolean,
-    request: PlatformRequest,
+    request: SpeechCloudRequest,
   ) {
     const steer = steering.take(name)
     const sender = new Sender(socket, request, steer)
@@ -79,7 +83,7 @@ export function serveRequests(platform: Platform, name: PlatformService, options
       if (!(error instanceof Refusal)) throw error
       if (!steer.code) {
         request.refused = error.message
-        endpoints.log(`Refused ${platformPaths[name]}: ${error.message}`)
+        endpoints.log(`Refused ${speechCloudPaths[name]}: ${error.message}`)
       }
       const { cid } = request.envelope
       const usellm = steer.usellm ?? false
@@ -89,7 +93,7 @@ export function serveRequests(platform: Platform, name: PlatformService, options
     if (steer.drop) socket.terminate()
   }
 
-  function open(message: Buffer, isBinary: boolean, request: PlatformRequest) {
+  function open(message: Buffer, isBinary: boolean, request: SpeechCloudRequest) {
     if (isBinary !== Boolean(options.framed)) {
       throw new Refusal(
         INVALID,
@@ -99,7 +103,7 @@ export function serveRequests(platform: Platform, name: PlatformService, options
     request.envelope = parseEnvelope(isBinary ? headerOf(message) : message.toString('utf8'))
     if (options.read) return options.read(request.envelope)
     const envelope = readEnvelope(request.envelope)
-    checkLogin(envelope, endpoints.accounts, platform.tokens)
+    checkLogin(envelope, endpoints.accounts, speechCloud.tokens)
     return envelope
   }
 }
@@ -108,7 +112,7 @@ export function serveRequests(platform: Platform, name: PlatformService, options
 class Sender {
   constructor(
     private readonly socket: WebSocket,
-    private readonly request: PlatformRequest,
+    private readonly request: SpeechCloudRequest,
     private readonly steer: ReplySteer,
   ) {}
 

@@ -1,6 +1,6 @@
 import type { Account, Accounts } from '../accounts/accounts'
 import { choice, type Fields, filledText, isRecord, record, text } from '../fields'
-import { platformClient } from '../keys'
+import { speechCloudClient } from '../keys'
 import { Refusal } from '../reply'
 import { INVALID, LOGON_FAILED } from './envelope'
 
@@ -33,7 +33,7 @@ export function rememberLogins(accounts: Logins): Logins {
 
 /** Refuses strangers and users who are not signed in; answers who asks. */
 export function checkShellClient(base: Fields, version: string, accounts: Logins) {
-  const { accesskey: _, ...client } = platformClient
+  const { accesskey: _, ...client } = speechCloudClient
   for (const [name, value] of Object.entries(client)) choice(base, name, [value])
   choice(base, 'deviceid', ['default'])
   choice(base, 'version', [version])
