@@ -13,5 +13,6 @@ export {
   requestWithAbort,
   SessionExpiredError,
 } from './client'
+export { dataOf, RefusalError } from './data-of'
 export { cancelEnterprise, getEnterpriseInfo } from './enterprise'
 export { isCanceled, TransferError } from './transfer'
