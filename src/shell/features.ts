@@ -1,5 +1,6 @@
 /** Where the features join the shell's start and end. The order within a list is the order of running. */
 import type { BrowserWindow } from 'electron'
+import { closeAiSimulFloatingWindow } from './headset/floating-window'
 import { endQuickAccess, startQuickAccess } from './quick-access'
 import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
 import {
@@ -60,6 +61,6 @@ export const releases: Step[] = [
   { run: unregisterShortcuts, failure: 'Failed to unregister global shortcuts:' },
   { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },
   { run: destroyTextTranslateWindow, failure: 'Failed to destroy text translate window:' },
-  // Floating window of the AI interpretation
+  { run: closeAiSimulFloatingWindow, failure: 'AI interpretation window cleanup failed:' },
   { run: endUpdates, failure: 'Failed to end the download of an update:' },
 ]

@@ -29,6 +29,7 @@ export class JsonFile<T> {
   constructor(
     readonly name: string,
     readonly parse: (stored: Stored) => T,
+    private readonly options: { indented?: boolean } = {},
   ) {
     files.add(this as JsonFile<unknown>)
   }
@@ -49,7 +50,9 @@ export class JsonFile<T> {
 
   /** Rejects when the file could not be written; it then holds what it held before. */
   write(record: T) {
-    return this.#become({ text: JSON.stringify(record, null, 2) })
+    return this.#become({
+      text: JSON.stringify(record, null, this.options.indented === false ? 0 : 2),
+    })
   }
 
   /** Rejects when an existing file could not be deleted. */

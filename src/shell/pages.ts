@@ -49,13 +49,18 @@ export function isOwnPage(url = '') {
   return url.startsWith(ORIGIN)
 }
 
-/** Shows a page of `src/screens` in a window. */
-export async function loadPage(window: BrowserWindow, name: string, { hash, query }: Address = {}) {
+/** Shows a page of `src/screens` in a window; rejects when it does not load. */
+export function openPage(window: BrowserWindow, name: string, { hash, query }: Address = {}) {
   const url = new URL(`${name}.html`, ORIGIN)
   url.search = new URLSearchParams(query).toString()
   if (hash) url.hash = hash
+  return window.loadURL(url.href)
+}
+
+/** The same for callers that can do nothing about a page that does not load. */
+export async function loadPage(window: BrowserWindow, name: string, address?: Address) {
   try {
-    await window.loadURL(url.href)
+    await openPage(window, name, address)
   } catch (error) {
     if (!window.isDestroyed()) console.error(`[pages] ${name} did not load:`, error)
   }

@@ -1,0 +1,203 @@
+/** The small window that shows an AI interpretation over whatever the user is doing. */
+import { BrowserWindow, screen } from 'electron'
+import { type AiSimulFloatingOptions, DISPLAY_MODES } from '../bridge/types/ai-simul'
+import { JsonFile } from '../json-file'
+import { openPage, pagePreferences } from '../pages'
+import { bringForward, mainWindow, sendTo } from '../windows'
+import { fitBounds, MIN_BOUNDS, readBounds } from './floating-bounds'
+
+const SAVE_DELAY = 300
+const CURSOR_INTERVAL = 100
+const PAGE_PATH = '/ai-simultaneous-interpretation'
+
+export const DEFAULT_FLOATING_OPTIONS: AiSimulFloatingOptions = {
+  displayLanguage: 'bilingual',
+  displayContent: 'bilingual',
+}
+
+const file = new JsonFile('ai-simul-floating-window.json', readBounds, { indented: false })
+
+let current: BrowserWindow | undefined
+/** Settles when the current window's page has loaded. */
+let loading: Promise<void> = Promise.resolve()
+/** What the page is to show, also of choices made while it was loading. */
+let display = DEFAULT_FLOATING_OPTIONS
+let tellVisibility: (visible: boolean) => void = () => {}
+
+export function setAiSimulFloatingVisibilityListener(listener: (visible: boolean) => void) {
+  tellVisibility = listener
+}
+
+/** Rejects when the page can't be loaded; there is no window then. */
+export async function openAiSimulFloatingWindow(
+  options: AiSimulFloatingOptions = DEFAULT_FLOATING_OPTIONS,
+) {
+  display = options
+  if (!isCurrent(current)) return create()
+  const window = current
+  await loading
+  if (isCurrent(window)) showAgain(window)
+}
+
+export function updateAiSimulFloatingDisplay(options: AiSimulFloatingOptions) {
+  display = options
+  sendDisplay(current)
+}
+
+export function closeAiSimulFloatingWindow() {
+  const window = current
+  current = undefined
+  if (window && !window.isDestroyed()) window.destroy()
+  tellVisibility(false)
+}
+
+export function restoreAiSimulMainWindowIfHidden() {
+  const main = mainWindow()
+  if (main && (main.isMinimized() || !main.isVisible())) bringForward(main)
+}
+
+/** The questions of a session are asked in the main window. */
+export const focusMainWindowForAiSimulPrompt = () => bringForward(mainWindow())
+
+export function openAiSimulListeningSettings() {
+  const main = mainWindow()
+  bringForward(main)
+  sendTo(main, 'aiSimultaneousInterpretation.onEvent', {
+    type: 'mainWindowAction',
+    action: 'openListeningSettings',
+  })
+  sendTo(main, 'si.onNavigateMainWindow', { path: PAGE_PATH })
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null
+
+/** What is no display mode counts as "bilingual". */
+export function parseFloatingOptions(value: unknown): AiSimulFloatingOptions {
+  const { displayLanguage, displayContent } = isRecord(value) ? value : {}
+  const modeOf = (mode: unknown) => DISPLAY_MODES.find(one => one === mode) ?? 'bilingual'
+  return { displayLanguage: modeOf(displayLanguage), displayContent: modeOf(displayContent) }
+}
+
+export const parseCloseFloatingOptions = (value: unknown) => ({
+  restoreMainWindow: isRecord(value) && value.restoreMainWindow === true,
+})
+
+const isCurrent = (window: BrowserWindow | undefined): window is BrowserWindow =>
+  !!window && window === current && !window.isDestroyed()
+
+async function create() {
+  const stored = file.readSync()
+  const { x, y, width, height } = stored
+  const display =
+    x === undefined || y === undefined
+      ? screen.getPrimaryDisplay()
+      : screen.getDisplayMatching({ x, y, width, height })
+  const window = new BrowserWindow({
+    ...fitBounds(stored, display.workArea),
+    minWidth: MIN_BOUNDS.width,
+    minHeight: MIN_BOUNDS.height,
+    show: false,
+    frame: false,
+    transparent: true,
+    hasShadow: false,
+    resizable: true,
+    movable: true,
+    maximizable: false,
+    fullscreenable: false,
+    skipTaskbar: false,
+    alwaysOnTop: true,
+    webPreferences: { ...pagePreferences, backgroundThrottling: false },
+  })
+  current = window
+  window.setAlwaysOnTop(true, 'screen-saver')
+
+  const stopWatching = watchCursor(window)
+  const stopSaving = keepBounds(window)
+  window.once('ready-to-show', () => {
+    if (!isCurrent(window)) return
+    window.show()
+    tellVisibility(true)
+  })
+  window.once('closed', () => {
+    stopWatching()
+    stopSaving()
+    // A window that was opened since then stays visible.
+    if (current !== window && current) return
+    current = undefined
+    tellVisibility(false)
+  })
+  window.webContents.on('render-process-gone', () => window.destroy())
+
+  loading = load(window)
+  await loading
+  sendDisplay(window)
+}
+
+async function load(window: BrowserWindow) {
+  try {
+    await openPage(window, 'ai-simul-floating')
+  } catch (error) {
+    // Closed before its page was there: nobody waits for it any more.
+    if (!isCurrent(window)) return
+    window.destroy()
+    throw error
+  }
+}
+
+function showAgain(window: BrowserWindow) {
+  if (window.isMinimized()) window.restore()
+  if (window.isMaximized()) window.unmaximize()
+  if (window.isFullScreen()) window.setFullScreen(false)
+  const bounds = window.getBounds()
+  const fitting = fitBounds(bounds, screen.getDisplayMatching(bounds).workArea)
+  const sides = ['x', 'y', 'width', 'height'] as const
+  if (sides.some(side => bounds[side] !== fitting[side])) window.setBounds(fitting)
+  window.setAlwaysOnTop(true, 'screen-saver')
+  window.show()
+  window.focus()
+  sendDisplay(window)
+  tellVisibility(true)
+}
+
+function sendDisplay(window: BrowserWindow | undefined) {
+  sendTo(window, 'aiSimultaneousInterpretation.onEvent', { type: 'floatingDisplay', ...display })
+}
+
+function keepBounds(window: BrowserWindow) {
+  let timer: NodeJS.Timeout | undefined
+  const saveSoon = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      if (window.isDestroyed()) return
+      const { x, y, width, height } = window.getBounds()
+      file
+        .write({ x, y, width, height })
+        .catch(error =>
+          console.error('[AiSimul] The place of the floating window is not kept:', error),
+        )
+    }, SAVE_DELAY)
+  }
+  window.on('move', saveSoon)
+  window.on('resize', saveSoon)
+  return () => clearTimeout(timer)
+}
+
+/** The page of a transparent window doesn't hear reliably where the cursor is. */
+function watchCursor(window: BrowserWindow) {
+  const timer = setInterval(() => {
+    if (!isCurrent(window)) return
+    sendTo(window, 'aiSimultaneousInterpretation.onEvent', {
+      type: 'floatingMouseInside',
+      inside: isCursorInside(window),
+    })
+  }, CURSOR_INTERVAL)
+  return () => clearInterval(timer)
+}
+
+function isCursorInside(window: BrowserWindow) {
+  if (!window.isVisible() || window.isMinimized()) return false
+  const cursor = screen.getCursorScreenPoint()
+  const { x, y, width, height } = window.getBounds()
+  return cursor.x >= x && cursor.x < x + width && cursor.y >= y && cursor.y < y + height
+}
