@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import { request } from 'node:https'
 import type { ClientRequest, ClientRequestConstructorOptions } from 'electron'
 import { emitterOf, offered } from './not-offered'
+import { HostWebSocket } from './web-socket'
 
 /** A request of the shell; redirects are told, never followed. */
 class HostClientRequest extends emitterOf('ClientRequest') {
@@ -53,4 +54,5 @@ true satisfies HostClientRequest extends Pick<ClientRequest, Offered> ? true : n
 /** The browser's network as the shell uses it. */
 export const net = offered('net', {
   request: (options: ClientRequestConstructorOptions) => new HostClientRequest(options),
+  WebSocket: HostWebSocket,
 })

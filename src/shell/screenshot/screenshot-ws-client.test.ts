@@ -3,6 +3,7 @@ import type { AddressInfo, Socket } from 'node:net'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { ScreenshotWsClient } from './screenshot-ws-client'
 
+vi.mock('electron', () => import('../../../host/net'))
 vi.mock('../system', () => ({ isMac: false, isWindows: false }))
 
 const auth = {

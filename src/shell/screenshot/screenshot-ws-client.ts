@@ -3,7 +3,6 @@
  * picture come back. A broken connection is made again a few times, within the time of the request.
  */
 import { release } from 'node:os'
-import { type RawData, WebSocket } from 'ws'
 import {
   decodeFrame,
   encodeFrame,
@@ -12,6 +11,7 @@ import {
   SUCCESS,
 } from '@/common/speech-cloud-frame'
 import type { ServiceAuth } from '../bridge/contract'
+import { openSocket, type Socket } from '../socket'
 import { isMac, isWindows } from '../system'
 import { wsLog } from './ws-log'
 
@@ -51,7 +51,7 @@ const FORMAT = 'jpg'
 export class ScreenshotWsClient {
   readonly #image: Uint8Array
   readonly #options: ScreenshotTranslateOptions
-  #socket: WebSocket | undefined
+  #socket: Socket | undefined
   #status: ScreenshotWsStatus = 'idle'
   #reconnectAttempts = 0
   #timeout: NodeJS.Timeout | undefined
@@ -114,33 +114,23 @@ export class ScreenshotWsClient {
       wsUrl,
       reconnectAttempts: this.#reconnectAttempts,
     })
-    const socket = new WebSocket(wsUrl)
-    this.#socket = socket
-    socket.on('open', () => {
-      this.#log('info', 'WebSocket 连接已建立')
-      this.#status = 'sending'
-      this.#sendDataFrame()
-    })
-    socket.on('message', data => this.#receive(data))
-    socket.on('error', error => {
-      this.#log('error', 'WebSocket error 事件', { error: error.message })
-      this.#loseConnection(error)
-    })
-    socket.on('close', () => {
-      this.#log('warn', 'WebSocket 意外关闭', { status: this.#status })
-      this.#loseConnection(new Error('WebSocket closed unexpectedly'))
+    this.#socket = openSocket(wsUrl, {
+      onOpen: () => {
+        this.#log('info', 'WebSocket 连接已建立')
+        this.#status = 'sending'
+        this.#sendDataFrame()
+      },
+      onMessage: bytes => this.#receive(bytes),
+      onLost: error => {
+        this.#log('warn', 'WebSocket 意外关闭', { status: this.#status })
+        this.#loseConnection(error)
+      },
     })
   }
 
-  /** From here on nothing of the socket reaches the request, not even a late error. */
   #letGo() {
-    const socket = this.#socket
+    this.#socket?.letGo()
     this.#socket = undefined
-    if (!socket) return
-    socket.removeAllListeners()
-    socket.on('error', () => {})
-    if (socket.readyState === WebSocket.CONNECTING) socket.terminate()
-    else socket.close()
   }
 
   #loseConnection(error: Error) {
@@ -185,11 +175,8 @@ export class ScreenshotWsClient {
     this.#log('info', '发送 close 帧', { serverSession: this.#serverSession })
   }
 
-  #receive(data: RawData) {
+  #receive(bytes: Uint8Array<ArrayBuffer>) {
     try {
-      const bytes = Uint8Array.from(
-        Array.isArray(data) ? Buffer.concat(data) : Buffer.from(data as Buffer),
-      )
       const { header, payload } = decodeFrame(bytes)
       this.#handle(header, payload)
     } catch (error) {

@@ -1,0 +1,70 @@
+/** The shell's sockets. */
+import { net, type WebSocket } from 'electron'
+
+export interface SocketEvents {
+  onOpen(): void
+  onMessage(bytes: Uint8Array<ArrayBuffer>): void
+  /** The connection failed or was closed by the other side; nothing follows. */
+  onLost(cause: Error): void
+}
+
+export interface Socket {
+  readonly isOpen: boolean
+  /** How many bytes the network has not taken yet. */
+  readonly unsent: number
+  /** Only an open connection takes anything. */
+  send(bytes: Uint8Array<ArrayBuffer>): void
+  /** Closes it. From here on its owner hears nothing of it. */
+  letGo(): void
+}
+
+/**
+ * Connects through the browser's own network, which knows the system's proxy and its certificates. A
+ * connection that isn't open after `openLimit` ms is lost. Raises an error for an invalid address.
+ */
+export function openSocket(url: string, events: SocketEvents, openLimit?: number): Socket {
+  const socket: WebSocket = new net.WebSocket(url)
+  socket.binaryType = 'arraybuffer'
+  const limit =
+    openLimit === undefined
+      ? undefined
+      : setTimeout(() => lose('The connection took too long to open'), openLimit)
+
+  function letGo() {
+    clearTimeout(limit)
+    socket.onopen = null
+    socket.onmessage = null
+    socket.onclose = null
+    socket.close()
+  }
+  function lose(cause: string) {
+    letGo()
+    events.onLost(new Error(cause))
+  }
+
+  socket.onopen = () => {
+    clearTimeout(limit)
+    events.onOpen()
+  }
+  socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) =>
+    events.onMessage(
+      typeof data === 'string' ? new TextEncoder().encode(data) : new Uint8Array(data),
+    )
+  // Follows every error, which itself says nothing.
+  socket.onclose = ({ code, reason }: { code: number; reason: string }) =>
+    lose(`The connection was closed (${code}) ${reason}`.trimEnd())
+
+  const isOpen = () => socket.readyState === net.WebSocket.OPEN
+  return {
+    get isOpen() {
+      return isOpen()
+    },
+    get unsent() {
+      return socket.bufferedAmount
+    },
+    send(bytes) {
+      if (isOpen()) socket.send(bytes)
+    },
+    letGo,
+  }
+}
