@@ -1,6 +1,8 @@
 /** Where the features join the shell's start and end. The order within a list is the order of running. */
 import type { BrowserWindow } from 'electron'
 import { closeAiSimulFloatingWindow } from './headset/floating-window'
+import { getHeadsetService } from './headset/headset'
+import { registerHeadsetIpc } from './headset/headset-bridge'
 import { endQuickAccess, startQuickAccess } from './quick-access'
 import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
 import {
@@ -27,7 +29,7 @@ export interface Step {
 export const registrations: Step[] = [
   { run: registerRecorderIpc, failure: 'registerRecorderIpc failed:' },
   { run: registerSubtitleWindow, failure: 'registerSubtitleWindow failed:' },
-  // Headset
+  { run: registerHeadsetIpc, failure: 'registerHeadsetIpc failed:' },
   // AI interpretation
   // Instant answer
   { run: registerScreenshotIPC, failure: 'registerScreenshotIPC failed:' },
@@ -55,7 +57,7 @@ export const quitAttempts: (() => void)[] = [closeOverlay, closePinsAtQuit]
 
 /** Releases what the features hold, once the quit is allowed. */
 export const releases: Step[] = [
-  // Headset
+  { run: () => getHeadsetService().release(), failure: 'headset release failed:' },
   { run: releaseRecorder, failure: 'recorder cleanup failed:' },
   // Instant answer
   { run: unregisterShortcuts, failure: 'Failed to unregister global shortcuts:' },

@@ -1,0 +1,124 @@
+/** Opens the earbuds to the pages. */
+import type { WebContents } from 'electron'
+import type { HeadsetDataFrame, HeadsetInvokeResult } from '../bridge/contract'
+import { serve } from '../bridge/serve'
+import { broadcast } from '../windows'
+import { getHeadsetService } from './headset'
+import {
+  parseOriginalSideSoundState,
+  parsePauseOptions,
+  parsePlayerFeedOptions,
+  parsePlayerOptions,
+  parseResumeOptions,
+  parseStartOptions,
+  readBoolean,
+  readRequiredString,
+} from './headset-arguments'
+import { serializeHeadsetError } from './headset-error'
+
+/** The pages that want to hear the recorded sound. */
+const dataSubscribers = new Set<WebContents>()
+let isRegistered = false
+
+export function registerHeadsetIpc() {
+  if (isRegistered) return
+  isRegistered = true
+  const headset = getHeadsetService()
+  headset.subscribeEvent(event => broadcast('headset.onEvent', event))
+  headset.subscribeData(sendData)
+
+  serve('headset', {
+    getCapabilities: () => execute('getCapabilities', () => headset.getCapabilities()),
+    getSnapshot: () => execute('getSnapshot', () => headset.getSnapshot()),
+    initialize: () => execute('initialize', () => headset.initialize()),
+    refresh: () => execute('refresh', () => headset.refresh()),
+    connect: deviceId =>
+      execute('connect', () =>
+        headset.connect(
+          deviceId === undefined ? undefined : readRequiredString(deviceId, 'deviceId', 'connect'),
+        ),
+      ),
+    disconnect: () => execute('disconnect', () => headset.disconnect()),
+    getDeviceInfo: () => execute('getDeviceInfo', () => headset.getDeviceInfo()),
+    getSystemInfo: () => execute('getSystemInfo', () => headset.getSystemInfo()),
+    getVersion: () => execute('getVersion', () => headset.getVersion()),
+    getBattery: () => execute('getBattery', () => headset.getBattery()),
+    getDeviceState: () => execute('getDeviceState', () => headset.getDeviceState()),
+    getWorkState: () => execute('getWorkState', () => headset.getWorkState()),
+    setOriginalSoundEnabled: enabled =>
+      execute('setOriginalSoundEnabled', () =>
+        headset.setOriginalSoundEnabled(readBoolean(enabled, 'enabled', 'setOriginalSoundEnabled')),
+      ),
+    setTranslatedSoundEnabled: enabled =>
+      execute('setTranslatedSoundEnabled', () =>
+        headset.setTranslatedSoundEnabled(
+          readBoolean(enabled, 'enabled', 'setTranslatedSoundEnabled'),
+        ),
+      ),
+    getSoundSwitchState: () => execute('getSoundSwitchState', () => headset.getSoundSwitchState()),
+    setOriginalSideSoundState: state =>
+      execute('setOriginalSideSoundState', () =>
+        headset.setOriginalSideSoundState(parseOriginalSideSoundState(state)),
+      ),
+    getOriginalSideSoundState: () =>
+      execute('getOriginalSideSoundState', () => headset.getOriginalSideSoundState()),
+    recorder: {
+      start: options =>
+        execute('startRecorder', () => headset.startRecorder(parseStartOptions(options))),
+      pause: options =>
+        execute('pauseRecorder', () => headset.pauseRecorder(parsePauseOptions(options))),
+      resume: options =>
+        execute('resumeRecorder', () => headset.resumeRecorder(parseResumeOptions(options))),
+      stop: sessionId =>
+        execute('stopRecorder', () =>
+          headset.stopRecorder(readRequiredString(sessionId, 'sessionId', 'stopRecorder')),
+        ),
+    },
+    player: {
+      start: options =>
+        execute('startPlayer', () =>
+          headset.startPlayer(parsePlayerOptions(options, 'startPlayer')),
+        ),
+      feed: options =>
+        execute('feedPlayer', () => headset.feedPlayer(parsePlayerFeedOptions(options))),
+      stop: options =>
+        execute('stopPlayer', () => headset.stopPlayer(parsePlayerOptions(options, 'stopPlayer'))),
+      stopAll: sessionId =>
+        execute('stopAllPlayer', () =>
+          headset.stopAllPlayers(readRequiredString(sessionId, 'sessionId', 'stopAllPlayer')),
+        ),
+    },
+    onData: subscribeData,
+  })
+}
+
+/** Every failure is a part of the answer. */
+async function execute<Value>(
+  operation: string,
+  work: () => Promise<Value>,
+): Promise<HeadsetInvokeResult<Value>> {
+  try {
+    return { ok: true, value: await work() }
+  } catch (error) {
+    return { ok: false, error: serializeHeadsetError(error, operation) }
+  }
+}
+
+function subscribeData(isListening: boolean, page: WebContents) {
+  if (!isListening) {
+    dataSubscribers.delete(page)
+    return
+  }
+  if (dataSubscribers.has(page)) return
+  dataSubscribers.add(page)
+  page.once('destroyed', () => dataSubscribers.delete(page))
+}
+
+function sendData(frame: HeadsetDataFrame) {
+  if (dataSubscribers.size === 0) return
+  const payload = { ...frame, data: Uint8Array.from(frame.data) }
+  for (const page of dataSubscribers) {
+    if (page.isDestroyed()) dataSubscribers.delete(page)
+    else page.send('headset.onData', payload)
+  }
+}
