@@ -13,6 +13,7 @@ import { files } from './files'
 import type { HttpHandler } from './http'
 import { images } from './images'
 import { interpretation } from './interpretation'
+import { interviews } from './interviews'
 import { httpListener, socketListener } from './listeners'
 import { records } from './records'
 import { Routes } from './routes'
@@ -36,6 +37,7 @@ const areas = {
   web,
   speechCloud,
   interpretation,
+  interviews,
   images,
   records,
   summaries,

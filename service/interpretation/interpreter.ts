@@ -1,7 +1,7 @@
-import type { Sentence } from '../../native/stand-ins/meeting'
+import { meetingSound, meetingTranscript, type Sentence } from '../../native/stand-ins/meeting'
 import { glossSentences } from '../dictionary/gloss'
 import { languageOf } from '../dictionary/languages'
-import { MeetingFinder, meetingTranscript } from './meeting-finder'
+import { RecordingFinder } from './recording-finder'
 import { speechNote, VoiceTimer } from './voice'
 
 /** What the service says about a stretch of the sound: recognition ("iat") or translation ("its"). */
@@ -30,25 +30,38 @@ interface Utterance {
 
 const BYTES_PER_MILLISECOND = 32
 
+/** Packaged speech that the service understands. */
+export interface KnownSpeech {
+  sound: () => Buffer
+  transcript: readonly Sentence[]
+}
+
+const meeting: KnownSpeech = { sound: meetingSound, transcript: meetingTranscript }
+
 /**
- * Interprets the sound of one record. It understands the packaged recording of a meeting and what a
- * test has told it; of other sound it says how long someone spoke.
+ * Interprets the sound of one record. It understands a packaged recording, that of a meeting by
+ * default, and what a test has told it; of other sound it says how long someone spoke.
  */
 export class Interpreter {
   private heard = 0
   private current: Utterance | undefined
-  private readonly meeting = new MeetingFinder()
+  private readonly finder: RecordingFinder
   private readonly voice = new VoiceTimer()
 
   /** `script` is what the test says, with times in the record's sound. */
-  constructor(private readonly script?: readonly Sentence[]) {}
+  constructor(
+    private readonly script?: readonly Sentence[],
+    private readonly known = meeting,
+  ) {
+    this.finder = new RecordingFinder(known.sound)
+  }
 
   async hear(pcm: Buffer, languages: Languages): Promise<Result[]> {
     const duration = pcm.length / BYTES_PER_MILLISECOND
     this.heard += duration
     if (this.script) return this.follow(this.script, this.heard, duration, languages)
-    const place = this.meeting.find(pcm)
-    if (place !== undefined) return this.follow(meetingTranscript, place, duration, languages)
+    const place = this.finder.find(pcm)
+    if (place !== undefined) return this.follow(this.known.transcript, place, duration, languages)
     return this.measure(pcm, duration, languages)
   }
 

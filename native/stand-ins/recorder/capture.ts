@@ -1,4 +1,6 @@
 /** What the capture modules of both systems have in common. */
+import { interviewSound } from '../interview'
+import { meetingSound } from '../meeting'
 import { Steering } from '../steering'
 import { startSound, stopSound } from './sound'
 
@@ -70,7 +72,8 @@ export function startCapture({ recordType, inputDevice, rate, deliver }: Capture
   const isKnown = ['', 'SYSTEM_INPUT_DEVICE', ...inputDevices].includes(inputDevice)
   if (recordType !== 1 && !isKnown) return UNKNOWN_DEVICE
   if (startCode !== 0) return startCode
-  startSound(pcm => {
+  // Only instant answer names no microphone at all; it is there for interviews.
+  startSound(inputDevice === '' ? interviewSound : meetingSound, pcm => {
     steering.note('pcm', pcm)
     deliver(pcm)
   })

@@ -10,7 +10,7 @@ afterEach(() => {
 it('begins the meeting anew after a silence', () => {
   vi.useFakeTimers()
   const chunks: Buffer[] = []
-  startSound(chunk => chunks.push(chunk))
+  startSound(meetingSound, chunk => chunks.push(chunk))
   const meeting = meetingSound()
   vi.advanceTimersByTime((meeting.length / BYTES_PER_SECOND + 4) * 1000)
   const heard = Buffer.concat(chunks)

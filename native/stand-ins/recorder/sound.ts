@@ -1,15 +1,15 @@
-/** The sound that the computer "hears": the recording of a meeting over and over, at its own pace. */
-import { BYTES_PER_SECOND, meetingSound } from '../meeting'
+/** The sound that the computer "hears": a recording over and over, at its own pace. */
+import { BYTES_PER_SECOND } from '../recording'
 
 const CHUNK_MILLISECONDS = 40
 export const CHUNK = (BYTES_PER_SECOND * CHUNK_MILLISECONDS) / 1000
 const SILENCE_BETWEEN = 2 * BYTES_PER_SECOND
 
 let timer: NodeJS.Timeout | undefined
-let position = 0
+const positions = new Map<() => Buffer, number>()
 
-/** Goes on where the last capture ended. */
-export function startSound(deliver: (pcm: Buffer) => void) {
+/** Goes on where the last capture of the same recording ended. */
+export function startSound(recording: () => Buffer, deliver: (pcm: Buffer) => void) {
   stopSound()
   const begin = performance.now()
   let delivered = 0
@@ -17,7 +17,7 @@ export function startSound(deliver: (pcm: Buffer) => void) {
     const due = Math.floor((performance.now() - begin) / CHUNK_MILLISECONDS)
     while (timer && delivered < due) {
       delivered += 1
-      deliver(nextChunk())
+      deliver(nextChunk(recording))
     }
   }, CHUNK_MILLISECONDS)
 }
@@ -27,11 +27,12 @@ export function stopSound() {
   timer = undefined
 }
 
-function nextChunk() {
-  const sound = meetingSound()
+function nextChunk(recording: () => Buffer) {
+  const sound = recording()
+  const position = positions.get(recording) ?? 0
   const chunk = Buffer.alloc(CHUNK)
   chunk.set(sound.subarray(position, position + CHUNK))
-  position += CHUNK
-  if (position >= sound.length + SILENCE_BETWEEN) position = 0
+  const next = position + CHUNK
+  positions.set(recording, next < sound.length + SILENCE_BETWEEN ? next : 0)
   return chunk
 }

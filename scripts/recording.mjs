@@ -1,21 +1,23 @@
-// Makes the recording of a short meeting, for development and tests, from its text. Needs the speech
-// synthesiser flite; run it after changing native/stand-ins/meeting/script.json.
+// Makes a recording of speech for development and tests from its text, such as
+// native/stand-ins/meeting/script.json: `node scripts/recording.mjs meeting`. Needs the speech
+// synthesiser flite.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { compress, SAMPLE_RATE } from '../native/stand-ins/meeting/adpcm.mjs'
+import { compress, SAMPLE_RATE } from '../native/stand-ins/adpcm.mjs'
 
 const PAUSE = { sentence: 0.35, speaker: 0.9 }
-const folder = new URL('../native/stand-ins/meeting/', import.meta.url)
+const [name] = process.argv.slice(2)
+const folder = new URL(`../native/stand-ins/${name}/`, import.meta.url)
 const lines = JSON.parse(readFileSync(new URL('script.json', folder), 'utf8'))
 
-const scratch = mkdtempSync(join(tmpdir(), 'meeting-'))
+const scratch = mkdtempSync(join(tmpdir(), 'recording-'))
 const samples = Array(0.5 * SAMPLE_RATE).fill(0)
 const transcript = []
 const now = () => Math.round((samples.length / SAMPLE_RATE) * 1000)
 
-for (const { voice, sentences } of lines) {
+for (const { voice, sentences, pause: speakerPause = PAUSE.speaker } of lines) {
   for (const [place, [text, translation]] of sentences.entries()) {
     const file = join(scratch, 'sentence.wav')
     execFileSync('flite', ['-voice', voice, '-t', text, '-o', file])
@@ -28,14 +30,15 @@ for (const { voice, sentences } of lines) {
       translation,
       ...(place === 0 && { newSpeaker: true }),
     })
-    const pause = PAUSE[place === sentences.length - 1 ? 'speaker' : 'sentence'] * SAMPLE_RATE
+    const isLast = place === sentences.length - 1
+    const pause = (isLast ? speakerPause : PAUSE.sentence) * SAMPLE_RATE
     for (let n = 0; n < pause; n++) samples.push(0)
   }
 }
 rmSync(scratch, { recursive: true })
 
 writeFileSync(new URL('transcript.json', folder), `${JSON.stringify(transcript, null, 2)}\n`)
-writeFileSync(new URL('meeting.wav', folder), compress(Int16Array.from(samples)))
+writeFileSync(new URL(`${name}.wav`, folder), compress(Int16Array.from(samples)))
 console.log(`${now() / 1000} seconds, ${transcript.length} sentences`)
 
 function samplesOf(wave) {

@@ -1,0 +1,5 @@
+import { recording, type Sentence } from '../recording'
+import transcript from './transcript.json'
+
+export const interviewTranscript: readonly Sentence[] = transcript
+export const interviewSound = recording('interview/interview.wav')
