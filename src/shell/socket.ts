@@ -1,11 +1,23 @@
 /** The shell's sockets. */
 import { net, type WebSocket } from 'electron'
 
+/** Why a connection is gone. */
+export class LostConnection extends Error {
+  constructor(
+    message: string,
+    /** What the other side closed it with; absent when it never answered. */
+    readonly code?: number,
+    readonly reason = '',
+  ) {
+    super(message)
+  }
+}
+
 export interface SocketEvents {
   onOpen(): void
   onMessage(bytes: Uint8Array<ArrayBuffer>): void
   /** The connection failed or was closed by the other side; nothing follows. */
-  onLost(cause: Error): void
+  onLost(cause: LostConnection): void
 }
 
 export interface Socket {
@@ -13,7 +25,7 @@ export interface Socket {
   /** How many bytes the network has not taken yet. */
   readonly unsent: number
   /** Only an open connection takes anything. */
-  send(bytes: Uint8Array<ArrayBuffer>): void
+  send(message: string | Uint8Array<ArrayBuffer>): void
   /** Closes it. From here on its owner hears nothing of it. */
   letGo(): void
 }
@@ -28,7 +40,10 @@ export function openSocket(url: string, events: SocketEvents, openLimit?: number
   const limit =
     openLimit === undefined
       ? undefined
-      : setTimeout(() => lose('The connection took too long to open'), openLimit)
+      : setTimeout(
+          () => lose(new LostConnection('The connection took too long to open')),
+          openLimit,
+        )
 
   function letGo() {
     clearTimeout(limit)
@@ -37,9 +52,9 @@ export function openSocket(url: string, events: SocketEvents, openLimit?: number
     socket.onclose = null
     socket.close()
   }
-  function lose(cause: string) {
+  function lose(cause: LostConnection) {
     letGo()
-    events.onLost(new Error(cause))
+    events.onLost(cause)
   }
 
   socket.onopen = () => {
@@ -51,8 +66,10 @@ export function openSocket(url: string, events: SocketEvents, openLimit?: number
       typeof data === 'string' ? new TextEncoder().encode(data) : new Uint8Array(data),
     )
   // Follows every error, which itself says nothing.
-  socket.onclose = ({ code, reason }: { code: number; reason: string }) =>
-    lose(`The connection was closed (${code}) ${reason}`.trimEnd())
+  socket.onclose = ({ code, reason }: { code: number; reason: string }) => {
+    const message = `The connection was closed (${code}) ${reason}`.trimEnd()
+    lose(new LostConnection(message, code, reason))
+  }
 
   const isOpen = () => socket.readyState === net.WebSocket.OPEN
   return {
@@ -62,8 +79,8 @@ export function openSocket(url: string, events: SocketEvents, openLimit?: number
     get unsent() {
       return socket.bufferedAmount
     },
-    send(bytes) {
-      if (isOpen()) socket.send(bytes)
+    send(message) {
+      if (isOpen()) socket.send(message)
     },
     letGo,
   }
