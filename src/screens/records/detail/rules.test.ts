@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
+import { formatTime } from '../../foundation/player/format-time'
 import { copyTextOf } from './copy-text'
 import type { RecordDetail } from './detail-model'
-import { formatTime } from './format-time'
 import { scrollOfDrag, thumbOf } from './scroll-thumb'
 
 vi.mock('../library/record-model', () => ({ isAiSimulRecord: () => false }))
