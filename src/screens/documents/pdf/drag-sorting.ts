@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import Sortable from 'sortablejs'
 import { onBeforeUnmount, type Ref, ref, watch } from 'vue'
-import { isOver } from '../upload/drags'
+import { isOver } from '../../foundation/widgets/drags'
 
 /** Lets the children of a list be dragged into another order by their handles. */
 export function useDragSorting(
