@@ -12,6 +12,7 @@ import {
   stopWithUnseenPage,
 } from './realtime'
 import { closeOverlay, closePinsAtQuit, registerScreenshotIPC } from './screenshot'
+import { releaseCaptureModule } from './sound-capture'
 import {
   destroyTextTranslateWindow,
   initTextTranslateWindow,
@@ -60,6 +61,7 @@ export const releases: Step[] = [
   { run: () => getHeadsetService().release(), failure: 'headset release failed:' },
   { run: releaseRecorder, failure: 'recorder cleanup failed:' },
   // Instant answer
+  { run: releaseCaptureModule, failure: 'uninitialize failed:' },
   { run: unregisterShortcuts, failure: 'Failed to unregister global shortcuts:' },
   { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },
   { run: destroyTextTranslateWindow, failure: 'Failed to destroy text translate window:' },

@@ -21,6 +21,7 @@ const shell = vi.hoisted(() => {
     resume: vi.fn(),
     switchLanguage: vi.fn(),
     switchAudioSource: vi.fn(),
+    isAvailable: async () => true,
     checkPermission: vi.fn(async () => 3),
     requestPermission: vi.fn(),
     getStatus: async () => 'idle',

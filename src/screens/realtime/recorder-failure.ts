@@ -6,6 +6,7 @@ const TEXTS: Record<string, string> = {
   NO_SOURCE_SELECTED: 'audioSourceAtLeastOne',
   DRIVER_NOT_INSTALLED: 'recorderFailure.driverMissing',
   MIC_PERMISSION_DENIED: 'recorderFailure.micDenied',
+  CAPTURE_NOT_STOPPED: 'recorderFailure.notStopped',
   录音服务未初始化: 'recorderFailure.unavailable',
 }
 

@@ -42,6 +42,10 @@ export async function startRecorder(
   if (!source.system && !source.mic) {
     return { code: 'NO_SOURCE_SELECTED', message: '请选择声源' }
   }
+  // Without the module the permission is unknown, and no permission would help.
+  if (!(await recorder.isAvailable())) {
+    return { code: 'START_FAILED', message: '录音服务未初始化' }
+  }
   if (await isDriverMissing(recorder, source)) {
     return { code: 'DRIVER_NOT_INSTALLED', message: '需要安装虚拟声卡才能录制系统声音' }
   }

@@ -260,6 +260,8 @@ export const contract = {
     updateParams: send<[params: RecorderParams]>(),
     switchAudioSource: send<[source: { recordType: AudioRecordType; inputDevice?: string }]>(),
     switchLanguage: send<[languages: { sourceLang: string; targetLang: string }]>(),
+    /** Whether there is a module that captures sound; without it the permission is unknown. */
+    isAvailable: request<() => boolean>(),
     getDevices: request<() => AudioDevices>(),
     /** 0 to 3; 3 means granted. */
     checkPermission: request<() => number>(),

@@ -1,5 +1,3 @@
-export { AudioDeviceManager } from './audio-device-manager'
-export { loadNativeAddon } from './capture-module'
 export { type PairedParagraph, ParagraphSegmenter } from './paragraph-segmenter'
 export { registerRecorderIpc } from './recorder-bridge'
 export { releaseRecorder } from './recorder-end'

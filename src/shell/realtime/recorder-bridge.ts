@@ -1,16 +1,14 @@
 /** Connects the recorder with the pages. */
 import { powerMonitor } from 'electron'
 import { serve } from '../bridge/serve'
+import { isCaptureAvailable, soundDevices } from '../sound-capture'
 import { broadcast } from '../windows'
 import { ParagraphFeed } from './paragraph-feed'
 import { getRecorderService } from './recorder-service'
 
-const noDevices = () => ({ code: -1, deviceList: [] })
-
 export function registerRecorderIpc() {
   const recorder = getRecorderService()
   const paragraphs = new ParagraphFeed()
-  const devices = () => recorder.getDeviceManager()
 
   powerMonitor.on('suspend', () => {
     if (recorder.getStatus() !== 'recording') return
@@ -44,17 +42,20 @@ export function registerRecorderIpc() {
     switchAudioSource: ({ recordType, inputDevice }) =>
       recorder.switchAudioSource(recordType, inputDevice),
     switchLanguage: ({ sourceLang, targetLang }) => recorder.switchLanguage(sourceLang, targetLang),
-    getDevices: () => ({
-      input: devices()?.getInputDevices() ?? noDevices(),
-      output: devices()?.getOutputDevices() ?? noDevices(),
-      currentInput: devices()?.getCurrentInputDevice() ?? '',
-      currentOutput: devices()?.getCurrentOutputDevice() ?? '',
-    }),
-    checkPermission: () => devices()?.checkMicPermission() ?? 0,
-    requestPermission: () => devices()?.requestMicPermission() ?? false,
-    openMicPrivacySetting: () => devices()?.openMicPrivacySetting(),
-    checkDriver: () => devices()?.checkVirtualDriver() ?? { installed: false, needUpdate: false },
-    installDriver: () =>
-      devices()?.installVirtualDriver() ?? { success: false, error: '设备管理器未初始化' },
+    isAvailable: isCaptureAvailable,
+    getDevices() {
+      const devices = soundDevices()
+      return {
+        input: devices.getInputDevices(),
+        output: devices.getOutputDevices(),
+        currentInput: devices.getCurrentInputDevice(),
+        currentOutput: devices.getCurrentOutputDevice(),
+      }
+    },
+    checkPermission: () => soundDevices().checkMicPermission(),
+    requestPermission: () => soundDevices().requestMicPermission(),
+    openMicPrivacySetting: () => soundDevices().openMicPrivacySetting(),
+    checkDriver: () => soundDevices().checkVirtualDriver(),
+    installDriver: () => soundDevices().installVirtualDriver(),
   })
 }

@@ -14,10 +14,8 @@ import type {
   RecorderStatus,
   ServiceAuth,
 } from '../bridge/contract'
-import { AudioDeviceManager } from './audio-device-manager'
-import { type CaptureModule, loadNativeAddon } from './capture-module'
+import { type Capture, isCaptureAvailable, soundDevices, startCapture } from '../sound-capture'
 import { RealtimeWsClient } from './realtime-ws-client'
-import { recorderLogFolder } from './socket-log'
 
 export interface RecorderEvents {
   onStatusChange?(status: RecorderStatus): void
@@ -37,34 +35,16 @@ interface Recording {
 }
 
 export class RecorderService {
-  #addon: CaptureModule | undefined
-  #deviceManager: AudioDeviceManager | undefined
+  #capture: Capture | undefined
   #events: RecorderEvents = {}
-  #initialized = false
   #status: RecorderStatus = 'idle'
   #recording: Recording | undefined
   #isStarting = false
   #stopping: Promise<void> | undefined
   readonly #inTurn = createQueue()
 
-  /** Loads the capture module. The first call that succeeds counts. */
   initialize(events: RecorderEvents) {
-    if (this.#initialized) return true
     this.#events = events
-    try {
-      this.#addon = loadNativeAddon()
-      this.#deviceManager = new AudioDeviceManager(this.#addon)
-      this.#addon.initialize(recorderLogFolder())
-      this.#initialized = true
-    } catch (error) {
-      console.error('[RecorderService] initialize failed:', error)
-      this.#raise('NATIVE_LOAD_ERROR', error)
-    }
-    return this.#initialized
-  }
-
-  isAvailable() {
-    return this.#initialized
   }
 
   getStatus() {
@@ -74,11 +54,6 @@ export class RecorderService {
   /** A record is open, or its end is still on the way to the service. */
   isBusy() {
     return this.#recording !== undefined || this.#stopping !== undefined
-  }
-
-  /** Absent when the capture module could not be loaded. */
-  getDeviceManager() {
-    return this.#deviceManager
   }
 
   async startRecording(options: RecorderStartOptions): Promise<RecorderResult> {
@@ -155,22 +130,14 @@ export class RecorderService {
 
   /** For the end of the process, which doesn't wait. */
   cleanup() {
-    if (!this.#initialized) return
-    this.#initialized = false
     this.#stopCapture()
     this.#recording?.client
       ?.stop('fatal')
       .catch(error => console.warn('[RecorderService] stop on cleanup failed:', error))
     this.#recording = undefined
-    try {
-      this.#addon?.release()
-    } catch (error) {
-      console.warn('[RecorderService] uninitialize failed:', error)
-    }
   }
 
   async #start(options: RecorderStartOptions): Promise<RecorderResult> {
-    if (!this.#initialized) return refusal('录音服务未初始化')
     if (this.#status === 'recording') return refusal('已在录音中')
     const obstacle = this.#findObstacle(options.recordType)
     if (obstacle) return refusal(obstacle)
@@ -247,38 +214,26 @@ export class RecorderService {
 
   /** What the user has to allow or install before this can be captured. */
   #findObstacle(recordType: AudioRecordType) {
-    const devices = this.#deviceManager!
+    if (!isCaptureAvailable()) return '录音服务未初始化'
+    const devices = soundDevices()
     if (recordType !== 2 && !devices.checkVirtualDriver().installed) return 'DRIVER_NOT_INSTALLED'
     if (recordType !== 1 && devices.checkMicPermission() !== 3) return 'MIC_PERMISSION_DENIED'
   }
 
   #startCapture(recording: Recording) {
     const { recordType, inputDevice, outputDevice } = recording.options
-    const devices = this.#deviceManager!
+    const devices = soundDevices()
     const source = {
       recordType,
       inputDevice: devices.pickInputDevice(inputDevice),
       outputDevice: outputDevice ?? devices.pickDefaultOutputDevice(),
     }
-    const code = this.#addon!.start(source, pcm => {
-      if (this.#status !== 'recording') return
-      recording.client?.sendAudio(pcm instanceof Uint8Array ? pcm : new Uint8Array(pcm))
-    })
-    console.log('[RecorderService] startRecord:', code)
-    if (code !== 0) throw new Error(`启动录音失败 (code=${code})`)
+    this.#capture = startCapture(source, pcm => recording.client?.sendAudio(pcm))
   }
 
+  /** Again also tries again to end a capture that didn't. */
   #stopCapture() {
-    try {
-      this.#addon?.stop()
-    } catch (error) {
-      console.warn('[RecorderService] Stopping the capture failed:', error)
-    }
-    try {
-      this.#addon?.restoreDevices()
-    } catch (error) {
-      console.warn('[RecorderService] resetDefaultInputOutputDevice failed:', error)
-    }
+    this.#capture?.stop().catch(error => this.#raise('CAPTURE_NOT_STOPPED', error))
   }
 
   #createClient(recording: Recording) {

@@ -11,6 +11,7 @@ import {
   SUCCESS,
 } from '@/common/speech-cloud-frame'
 import type { ServiceAuth } from '../bridge/contract'
+import { withoutSecrets } from '../log-file'
 import { openSocket, type Socket } from '../socket'
 import { isMac, isWindows } from '../system'
 import { wsLog } from './ws-log'
@@ -263,11 +264,4 @@ function dataHeader({ auth, sourceLang, targetLang }: ScreenshotTranslateOptions
       },
     },
   }
-}
-
-/** The header as it may be logged. */
-function withoutSecrets({ c, ...header }: ReturnType<typeof dataHeader>) {
-  const { token: _, ...param } = c.param
-  const { logooninfo, ...base } = c.base
-  return { ...header, c: { base: { ...base, logooninfo: { traceid: logooninfo.traceid } }, param } }
 }

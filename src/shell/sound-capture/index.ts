@@ -1,0 +1,10 @@
+export type { AudioDeviceManager } from './audio-device-manager'
+export {
+  type Capture,
+  CaptureError,
+  isCaptureAvailable,
+  releaseCaptureModule,
+  soundDevices,
+  startCapture,
+} from './capture'
+export type { CaptureSource } from './capture-module'
