@@ -10,13 +10,6 @@ import { revisionsOf, type SummaryFrame, serveSummary } from './socket'
 
 const PATH = '/ai-summary'
 
-const reasons = [
-  { feedbackTag: '重新生成中文内容', en: 'Summarise in Chinese', zh_CN: '生成中文总结' },
-  { feedbackTag: '重新生成英文内容', en: 'Summarise in English', zh_CN: '生成英文总结' },
-  { feedbackTag: '内容过长', en: 'Too long', zh_CN: '内容过长' },
-  { feedbackTag: '遗漏重点', en: 'Key points are missing', zh_CN: '遗漏重点' },
-]
-
 /** Summaries of interpretations with the earbuds: written on request, kept with their record. */
 export function summaries(endpoints: Endpoints) {
   const library = RecordLibrary.of(endpoints.store)
@@ -66,15 +59,6 @@ export function summaries(endpoints: Endpoints) {
     const lines = result.split('\n').map(line => line.replace(/^(#+|-|>) |[*]/g, ''))
     const key = `${record.recordId}-summary`
     return ok({ link: Results.of(endpoints).publish(key, 'summary.docx', makeDocx(lines)) })
-  })
-
-  endpoints.business('/business/v1/queryConfig', ({ fields, language }) => {
-    const settingKey = choice(fields, 'settingKey', ['AI-SUMMARY-FEEDBACK-CONFIG'])
-    const options = reasons.map(reason => ({
-      feedbackTag: reason.feedbackTag,
-      desc: reason[language],
-    }))
-    return ok({ [settingKey]: options })
   })
 
   return {

@@ -17,3 +17,12 @@ export function formatDateToSecend(value: string | number) {
   const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')
   return `${day} ${time}`
 }
+
+/** Such as 05:09, or 01:05:09 from one hour on. */
+export function formatSeconds(seconds: number) {
+  const whole = Math.max(0, Math.floor(seconds))
+  const hours = Math.floor(whole / 3600)
+  const parts = [Math.floor(whole / 60) % 60, whole % 60]
+  if (hours > 0) parts.unshift(hours)
+  return parts.map(part => `${part}`.padStart(2, '0')).join(':')
+}

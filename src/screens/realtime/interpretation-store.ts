@@ -9,6 +9,7 @@ import type {
   SiRuntimeState,
 } from '@/shell/bridge/contract'
 import { desktopBridge } from '../foundation/bridge'
+import { formatSeconds } from '../foundation/format'
 import { useLatestOnly } from '../foundation/latest-only'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { toast } from '../foundation/toast'
@@ -16,7 +17,7 @@ import { useUserStore } from '../foundation/user-store'
 import { buildLangOptions, useLanguagePair } from './languages'
 import { isLoginRefused } from './recorder-failure'
 import { captureOf, startRecorder } from './recorder-start'
-import { formatSeconds, useRecordingTime } from './recording-time'
+import { useRecordingTime } from './recording-time'
 import { shareState } from './shared-state'
 import { loadForm, loadSubtitle, storeSettings } from './stored-settings'
 import {

@@ -2,9 +2,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { formatSeconds } from '../foundation/format'
 import { setLang } from '../foundation/locales'
 import { paragraphText } from './floating/paragraph-text'
-import { formatSeconds } from './recording-time'
 import { applyOpacity } from './style/subtitle-style'
 
 /** A recorder that answers when the test says so. */

@@ -1,4 +1,4 @@
-import { strFromU8, unzipSync } from 'fflate'
+import { readZippedJson } from '../../foundation/zipped-json'
 import { type LangConfigV2, parseCatalogue } from './catalogue'
 
 export async function downloadCatalogue(address: string): Promise<LangConfigV2> {
@@ -7,17 +7,8 @@ export async function downloadCatalogue(address: string): Promise<LangConfigV2> 
   return readCatalogueZip(new Uint8Array(await response.arrayBuffer()))
 }
 
-/** Reads the archive's first JSON file. */
 export function readCatalogueZip(zip: Uint8Array): LangConfigV2 {
-  let found = false
-  const files = unzipSync(zip, {
-    filter: ({ name }) => {
-      if (found || !/\.json$/i.test(name)) return false
-      found = true
-      return true
-    },
-  })
-  const [file] = Object.values(files)
-  if (!file) throw new Error('JSON File Not Found')
-  return parseCatalogue(strFromU8(file))
+  const json = readZippedJson(zip)
+  if (json === undefined) throw new Error('JSON File Not Found')
+  return parseCatalogue(json)
 }
