@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
-import { readFileSync } from 'node:fs'
 import { strToU8, zipSync } from 'fflate'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { createEarbudLanguages } from '@/assets/languages/earbuds.mjs'
+import languageList from '@/assets/languages/languages.json'
 import { setLang } from '../../foundation/locales'
 import { type AiSimulLangConfig, readConfig } from './config'
 
@@ -15,7 +16,6 @@ const api = vi.hoisted(() => ({ checkAiSimulLangConfig: vi.fn() }))
 vi.mock('../api', () => api)
 const { useAiSimulLanguageListStore } = await import('./language-list-store')
 
-const packaged = readFileSync(`${import.meta.dirname}/../../../assets/languages/ai-simul-lang.json`)
 const STORED = 'ai_simul_common_lang'
 
 const names: Record<string, [zh: string, en: string, sortCN: string, enSort: string]> = {
@@ -79,7 +79,9 @@ async function openStore() {
 }
 
 it('packs languages that can be paired in both directions', () => {
-  const { langList, srcToTargetMap, targetToSrcMap } = readConfig(packaged)
+  const { langList, srcToTargetMap, targetToSrcMap } = readConfig(
+    zipOf(createEarbudLanguages(languageList, 'packaged')),
+  )
   expect(langList.length).toBeGreaterThan(25)
   for (const { langCode } of langList) {
     for (const { targetLangCode } of srcToTargetMap[langCode] ?? []) {
