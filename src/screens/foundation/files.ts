@@ -30,13 +30,14 @@ export async function handleDocFileDownload(url: string, filename?: string) {
 
 /** Fetches the file first, so that it is saved under this name whatever its server says. */
 export async function downloadRemoteFileByBlob(url: string, filename: string) {
-  const bytes = await fetchBytes(url)
-  const address = URL.createObjectURL(new Blob([bytes]))
-  try {
-    await handleDocFileDownload(address, filename)
-  } finally {
-    setTimeout(() => URL.revokeObjectURL(address), 1000)
-  }
+  saveFile(new Blob([await fetchBytes(url)]), filename)
+}
+
+/** Saves what the page has made itself. */
+export function saveFile(content: Blob, filename: string) {
+  const address = URL.createObjectURL(content)
+  void handleDocFileDownload(address, filename)
+  setTimeout(() => URL.revokeObjectURL(address), 1000)
 }
 
 async function fetchBytes(url: string): Promise<BlobPart> {

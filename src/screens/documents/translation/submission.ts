@@ -1,8 +1,8 @@
 import { type DocTransSubmitRequest, docTransSubmit } from '../../foundation/api/documents'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { reporter } from '../../foundation/reporter'
 import { toast } from '../../foundation/toast'
-import { reporter } from '../report'
 import { useDocTransRecordStore } from './doc-record-store'
 import { useDocUploadStore } from './doc-upload-store'
 

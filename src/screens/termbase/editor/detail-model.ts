@@ -1,0 +1,311 @@
+import { computed, ref } from 'vue'
+import {
+  addHotwordContent,
+  exportHotwordBase,
+  type GlossaryType,
+  getHotwordBaseDetailInfo,
+  type Identifier,
+  type TerminologyBase,
+  updateHotwordContent,
+} from '../../foundation/api/termbases'
+import { useLatestOnly } from '../../foundation/latest-only'
+import { dataOf } from '../../foundation/request'
+import { useUserStore } from '../../foundation/user-store'
+import { isFrozen, isManaged } from '../kinds'
+import {
+  MAX_CONTENT_COUNT,
+  PERSONAL_DEVICE_IAT_MAX_CONTENT_COUNT,
+  PERSONAL_DEVICE_ITS_MAX_CONTENT_COUNT,
+} from '../limits'
+import { LoadStatus } from '../load-status'
+import {
+  DATA_ERROR,
+  dataError,
+  FULL,
+  isOperationManaged,
+  NOT_COMPLIANT,
+  OPERATION_MANAGED,
+  REPEATED,
+  TOO_LONG,
+  tellFailure,
+  warning,
+} from '../replies'
+import { useRowSelection } from './row-selection'
+import { ADD_ROW, type Column, type Glossary, type TermRow, type TermTexts } from './terms'
+
+const unknownBase = (baseId: Identifier) => ({
+  baseId,
+  name: '',
+  source: '',
+  target: '',
+  number: 0,
+  total: 0,
+  iatNumber: 0,
+  iatTotal: PERSONAL_DEVICE_IAT_MAX_CONTENT_COUNT,
+  itsNumber: 0,
+  itsTotal: PERSONAL_DEVICE_ITS_MAX_CONTENT_COUNT,
+  transDeviceSpecial: false,
+  operationManaged: false,
+  available: true,
+})
+
+function readBase(base: TerminologyBase) {
+  const { baseId, name, source, target, number = 0, total = 0 } = base
+  return {
+    baseId,
+    name,
+    source,
+    target,
+    number,
+    total,
+    iatNumber: base.iatNumber ?? 0,
+    iatTotal: base.iatTotal ?? PERSONAL_DEVICE_IAT_MAX_CONTENT_COUNT,
+    itsNumber: base.itsNumber ?? number,
+    itsTotal: base.itsTotal ?? base.total ?? PERSONAL_DEVICE_ITS_MAX_CONTENT_COUNT,
+    transDeviceSpecial: base.transDeviceSpecial === true,
+    operationManaged: isManaged(base),
+    available: !isFrozen(base),
+  }
+}
+
+/** One termbase with the terms that are shown of it, and what the service is known to hold of them. */
+export function useTerminologyBaseDetail(baseId: Identifier) {
+  const user = useUserStore()
+  const infoLoads = useLatestOnly()
+  const listLoads = useLatestOnly()
+
+  const baseDetail = ref(unknownBase(baseId))
+  const list = ref<TermRow[]>([])
+  const listLoadingStatus = ref<LoadStatus>(LoadStatus.loading)
+  const searchValue = ref('')
+  const activeGlossaryType = ref<GlossaryType>('IAT')
+  const selection = useRowSelection(list)
+
+  /** The terms as the service has last confirmed them. */
+  const cacheContentList = new Map<Identifier, TermTexts>()
+  /** The last change of each term that is on its way. */
+  const saves = new Map<Identifier, Promise<void>>()
+
+  const isListLoading = computed(() => listLoadingStatus.value === LoadStatus.loading)
+  const isBaseReadOnly = computed(() => isFrozen(baseDetail.value) || isManaged(baseDetail.value))
+  const isPersonalDeviceGlossary = computed(
+    () => user.isPersonalAccount && baseDetail.value.transDeviceSpecial,
+  )
+  const isRecognitionMode = computed(
+    () => isPersonalDeviceGlossary.value && activeGlossaryType.value === 'IAT',
+  )
+  const glossaryType = computed(() =>
+    isPersonalDeviceGlossary.value ? activeGlossaryType.value : undefined,
+  )
+
+  const countField = ({ glossaryType }: Pick<Glossary, 'glossaryType'>) =>
+    glossaryType ? ({ IAT: 'iatNumber', ITS: 'itsNumber' } as const)[glossaryType] : 'number'
+  const currentContentCount = computed(
+    () => baseDetail.value[countField({ glossaryType: glossaryType.value })],
+  )
+  const maxContentCount = computed(() => {
+    const { iatTotal, itsTotal, total, transDeviceSpecial } = baseDetail.value
+    if (glossaryType.value) return glossaryType.value === 'IAT' ? iatTotal : itsTotal
+    return transDeviceSpecial ? total : MAX_CONTENT_COUNT
+  })
+  const isFull = computed(() => currentContentCount.value >= maxContentCount.value)
+  const fullWarning = () =>
+    warning(isRecognitionMode.value ? 'recognitionDataCountLimitWarn' : 'dataCountLimitWarn', {
+      count: maxContentCount.value,
+    })
+  const repeatWarning = () =>
+    warning(isRecognitionMode.value ? 'recognitionTerminologyRepeatWarn' : 'terminologyRepeatWarn')
+
+  const addRow = computed(() => {
+    const last = list.value.at(-1)
+    return last?.contentId === ADD_ROW ? last : undefined
+  })
+
+  /** Whatever is begun in a glossary ends there, also when another one is open by then. */
+  const openGlossary = (): Glossary => ({
+    baseId: baseDetail.value.baseId,
+    ...(glossaryType.value && { glossaryType: glossaryType.value }),
+  })
+  const isOpen = (glossary: Glossary) => glossary.glossaryType === glossaryType.value
+
+  async function loadDetail(withLoading = true) {
+    if (!baseId) return
+    if (withLoading) listLoadingStatus.value = LoadStatus.loading
+    // Whether there are glossaries is known only from the termbase itself.
+    await loadBaseInfo()
+    await loadBaseList(withLoading)
+  }
+
+  async function loadBaseInfo() {
+    const turn = infoLoads.begin()
+    try {
+      const base = dataOf(await getHotwordBaseDetailInfo({ baseId }))
+      if (turn.isLatest) baseDetail.value = readBase(base)
+    } catch (error) {
+      if (turn.isLatest) tellFailure(error, { [DATA_ERROR]: dataError })
+    }
+  }
+
+  async function loadBaseList(withLoading = true) {
+    const turn = listLoads.begin()
+    if (withLoading) listLoadingStatus.value = LoadStatus.loading
+    try {
+      const query = { ...openGlossary(), keyword: searchValue.value }
+      const terms = dataOf(await exportHotwordBase(query))
+      if (!turn.isLatest) return
+      cacheContentList.clear()
+      const rows = terms.map(({ contentId, srcText, targetText }) => {
+        const texts = { srcText, targetText: targetText ?? '' }
+        cacheContentList.set(contentId, { ...texts })
+        return { key: contentId, contentId, ...texts }
+      })
+      // A new term that is typed already stays, whatever is searched for.
+      const typed = addRow.value
+      list.value = typed?.srcText || typed?.targetText ? [...rows, typed] : rows
+      // A row that the search has hidden must not be deleted with those that are seen.
+      selection.keepShown()
+      if (withLoading) listLoadingStatus.value = LoadStatus.loaded
+    } catch {
+      if (turn.isLatest && withLoading) listLoadingStatus.value = LoadStatus.failed
+    }
+  }
+
+  /** Opens the other glossary of a translator device. */
+  function openGlossaryType(type: GlossaryType) {
+    activeGlossaryType.value = type
+    selection.cancelSelectAll()
+    list.value = []
+    cacheContentList.clear()
+    return loadBaseList()
+  }
+
+  /** Tells why a change was refused, and finds out what has become of the termbase. */
+  async function handleRefusal(error: unknown): Promise<never> {
+    if (isOperationManaged(error)) {
+      baseDetail.value.operationManaged = true
+      await loadBaseInfo()
+    }
+    const isOnlyFrozen = isFrozen(baseDetail.value) && !isManaged(baseDetail.value)
+    tellFailure(error, {
+      [OPERATION_MANAGED]: warning(
+        isOnlyFrozen ? 'frozenReadOnlyTip' : 'operationManagedReadOnlyTip',
+      ),
+      [NOT_COMPLIANT]: warning('terminologySensitiveWarn'),
+      [REPEATED]: repeatWarning(),
+      [TOO_LONG]: warning('characterCountLimitWarn'),
+      [FULL]: fullWarning(),
+      [DATA_ERROR]: dataError,
+    })
+    throw error
+  }
+
+  /**
+   * Stores changed texts of a term. The changes of one term follow each other, and each leaves the
+   * text that it doesn't change as the service has it. The row in which it was typed keeps what the
+   * user has typed since.
+   */
+  function updateTerminologyContent(
+    glossary: Glossary,
+    contentId: Identifier,
+    change: Partial<TermTexts>,
+    edited?: TermRow,
+  ) {
+    const saved = cacheContentList.get(contentId)
+
+    async function send() {
+      const texts = { srcText: '', targetText: '', ...saved, ...change }
+      if (saved && isSame(saved, texts)) return
+      await updateHotwordContent({ ...glossary, contentId, ...texts })
+        .then(dataOf)
+        .catch(handleRefusal)
+      if (saved) Object.assign(saved, texts)
+      showChange(contentId, texts, edited)
+    }
+
+    const before = saves.get(contentId) ?? Promise.resolve()
+    const save = before.catch(() => {}).then(send)
+    saves.set(contentId, save)
+    const forget = () => saves.get(contentId) === save && saves.delete(contentId)
+    save.then(forget, forget)
+    return save
+  }
+
+  /** The list may have been loaded since the change, and its reply may be older. */
+  function showChange(contentId: Identifier, texts: TermTexts, edited?: TermRow) {
+    const shown = list.value.find(row => row.contentId === contentId)
+    const cached = cacheContentList.get(contentId)
+    if (!shown || !cached) return
+    for (const column of Object.keys(texts) as Column[]) {
+      if (shown !== edited && shown[column] === cached[column]) shown[column] = texts[column]
+    }
+    Object.assign(cached, texts)
+  }
+
+  /** Stores a new term; its row, if it is still shown, becomes that of the stored one. */
+  async function addTerminologyContent(glossary: Glossary, row: TermRow, sent: TermTexts) {
+    const reply = await addHotwordContent({ ...glossary, ...sent })
+      .then(dataOf)
+      .catch(handleRefusal)
+    baseDetail.value[countField(glossary)] += 1
+    const { contentId, srcText, targetText } = reply
+    const stored = { srcText: srcText ?? sent.srcText, targetText: targetText ?? sent.targetText }
+    if (!isOpen(glossary) || cacheContentList.has(contentId)) return
+    selection.rename(row.contentId, contentId)
+    row.contentId = contentId
+    // The glossary has been left and opened again meanwhile.
+    if (!list.value.includes(row)) list.value.splice(addRow.value ? -1 : list.value.length, 0, row)
+    for (const column of Object.keys(sent) as Column[]) {
+      if (row[column] === sent[column]) row[column] = stored[column]
+    }
+    cacheContentList.set(contentId, stored)
+  }
+
+  /** Takes terms out of the list that the service has deleted. */
+  function deleteTerminologyContent(glossary: Glossary, deletedIds: Identifier[]) {
+    baseDetail.value[countField(glossary)] -= deletedIds.length
+    if (!isOpen(glossary)) return
+    const deleted = new Set(deletedIds)
+    list.value = list.value.filter(({ contentId }) => !deleted.has(contentId))
+    for (const id of deletedIds) cacheContentList.delete(id)
+  }
+
+  const removeAddRow = () => {
+    if (addRow.value) list.value.pop()
+  }
+
+  return {
+    baseDetail,
+    list,
+    listLoadingStatus,
+    isListLoading,
+    isBaseReadOnly,
+    searchValue,
+    activeGlossaryType,
+    glossaryType,
+    isPersonalDeviceGlossary,
+    isRecognitionMode,
+    currentContentCount,
+    maxContentCount,
+    isFull,
+    fullWarning,
+    repeatWarning,
+    openGlossary,
+    openGlossaryType,
+    isOpen,
+    loadDetail,
+    loadBaseInfo,
+    loadBaseList,
+    ...selection,
+    cacheContentList,
+    updateTerminologyContent,
+    addTerminologyContent,
+    deleteTerminologyContent,
+    addRow,
+    removeAddRow,
+  }
+}
+
+export type TerminologyBaseDetail = ReturnType<typeof useTerminologyBaseDetail>
+
+const isSame = (one: TermTexts, other: TermTexts) =>
+  one.srcText === other.srcText && one.targetText === other.targetText

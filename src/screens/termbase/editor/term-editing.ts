@@ -1,0 +1,115 @@
+import { tell, warning } from '../replies'
+import { useAddRow } from './add-row'
+import type { TerminologyBaseDetail } from './detail-model'
+import { validateSpecialTerm } from './device-rules'
+import { useErrorMarks } from './error-marks'
+import { ADD_ROW, type Column, type TermRow } from './terms'
+
+const SHORT_MARK = 1000
+const RULE_MARK = 3000
+
+export interface TermEditingOptions {
+  model: TerminologyBaseDetail
+  /** Scrolls a cell into view and lets the user type in it. */
+  focusCell: (row: TermRow, column: Column) => void
+  /** Asks whether a new term may take the place of the one with the same source. */
+  askReplacement: () => Promise<boolean>
+}
+
+/** What happens when the user presses Enter in a cell, or leaves it. */
+export function useTermEditing({ model, focusCell, askReplacement }: TermEditingOptions) {
+  const { mark, clearMark, isMarked } = useErrorMarks()
+  /** What of each cell is on its way to the service. */
+  const sending = new Map<string, string>()
+
+  /** Takes back a text that could not be stored, unless the user has typed on. */
+  function restore(row: TermRow, column: Column, refused = row[column]) {
+    if (row[column] !== refused) return
+    row[column] = model.cacheContentList.get(row.contentId)?.[column] ?? ''
+    mark(row, column, SHORT_MARK)
+  }
+
+  /** Whether a text keeps the rules of translator devices, where it has to. */
+  function validateCell(row: TermRow, column: Column) {
+    const { transDeviceSpecial } = model.baseDetail.value
+    const message = transDeviceSpecial && validateSpecialTerm(row[column], column)
+    if (!message) {
+      clearMark(row, column)
+      return true
+    }
+    mark(row, column, RULE_MARK)
+    tell(warning(message))
+    return false
+  }
+
+  const addRow = useAddRow({ model, focusCell, askReplacement, restore, mark, validateCell })
+
+  const cellOf = (row: TermRow, column: Column) => `${row.key}-${column}`
+  const isUnchanged = (row: TermRow, column: Column) =>
+    !sending.has(cellOf(row, column)) &&
+    row[column] === model.cacheContentList.get(row.contentId)?.[column]
+
+  /** False for a text that is not even sent. */
+  function checkCell(row: TermRow, column: Column) {
+    if (row[column] !== '') return validateCell(row, column)
+    restore(row, column)
+    tell(warning('emptyWarning'))
+    return false
+  }
+
+  async function saveCell(row: TermRow, column: Column, onRefused?: () => void) {
+    const cell = cellOf(row, column)
+    const text = row[column]
+    // Enter moves the focus, and leaving the cell would save it once more.
+    if (sending.get(cell) === text) return
+    sending.set(cell, text)
+    try {
+      const change = { [column]: text }
+      await model.updateTerminologyContent(model.openGlossary(), row.contentId, change, row)
+    } catch {
+      restore(row, column, text)
+      onRefused?.()
+    } finally {
+      if (sending.get(cell) === text) sending.delete(cell)
+    }
+  }
+
+  /** True once the row holds a stored term. A new one that is just being stored is waited for. */
+  async function isStored(row: TermRow) {
+    if (row.contentId === ADD_ROW) await addRow.whenStored(row)
+    return row.contentId !== ADD_ROW
+  }
+
+  async function handleEnter(event: KeyboardEvent, row: TermRow, column: Column) {
+    if (model.isBaseReadOnly.value || event.isComposing) return
+    if (!(await isStored(row))) return addRow.submit(row, column, 'enter')
+    if (isUnchanged(row, column)) return void focusNextCell(row, column)
+    if (!checkCell(row, column)) return focusCell(row, column)
+    // Whoever types quickly is in the next cell before the service has answered.
+    const next = focusNextCell(row, column)
+    const isUntouched = () => !next || next.row[next.column] === next.text
+    void saveCell(row, column, () => isUntouched() && focusCell(row, column))
+  }
+
+  async function handleBlur(row: TermRow, column: Column) {
+    if (model.isBaseReadOnly.value) return
+    if (!(await isStored(row))) return addRow.submit(row, column, 'blur')
+    if (!isUnchanged(row, column) && checkCell(row, column)) void saveCell(row, column)
+  }
+
+  /** Moves on to the next cell, and after the last one to a new term. */
+  function focusNextCell(row: TermRow, column: Column) {
+    const isLastColumn = column === 'targetText' || model.isRecognitionMode.value
+    const rows = model.list.value
+    const nextRow = isLastColumn ? rows[rows.indexOf(row) + 1] : row
+    if (!nextRow) {
+      if (!model.isFull.value) addRow.show()
+      return undefined
+    }
+    const nextColumn = isLastColumn ? 'srcText' : 'targetText'
+    focusCell(nextRow, nextColumn)
+    return { row: nextRow, column: nextColumn, text: nextRow[nextColumn] } as const
+  }
+
+  return { handleEnter, handleBlur, isMarked, addRow }
+}

@@ -1,0 +1,28 @@
+import type { GlossaryType, Identifier } from '../../foundation/api/termbases'
+
+/** Stands for the id of the row in which a new term is typed; the service never sees it. */
+export const ADD_ROW = 'addRow'
+
+export type Column = 'srcText' | 'targetText'
+export type TermTexts = Record<Column, string>
+
+export interface TermRow extends TermTexts {
+  /** Stays when the service gives a new term its id, so that whoever types in the row can go on. */
+  key: Identifier
+  contentId: Identifier
+}
+
+/** The list that a term belongs to: a termbase, or one of the two glossaries of a translator device. */
+export interface Glossary {
+  baseId: Identifier
+  glossaryType?: GlossaryType
+}
+
+export const oppositeOf = (column: Column) => (column === 'srcText' ? 'targetText' : 'srcText')
+
+export const textsOf = ({ srcText, targetText }: TermTexts) => ({ srcText, targetText })
+
+const emoji = /[\u{1f000}-\u{1fbff}\u{2600}-\u{27ff}][\u200d\ufe0f]*/gu
+
+/** The service takes no emoji. */
+export const withoutEmoji = (text: string) => text.replace(emoji, '')

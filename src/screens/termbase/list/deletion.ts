@@ -1,0 +1,81 @@
+import { ref } from 'vue'
+import {
+  getHotwordBaseDetailInfo,
+  type Identifier,
+  type TerminologyBase,
+} from '../../foundation/api/termbases'
+import { reporter } from '../../foundation/reporter'
+import { dataOf } from '../../foundation/request'
+import { isDeletable, isFrozen, isManaged } from '../kinds'
+import { tellFailure } from '../replies'
+import { useTerminologyBaseListStore } from './list-store'
+
+/** Deletes termbases once the service has said that they may go and the user has confirmed it. */
+export function useDeletion() {
+  const store = useTerminologyBaseListStore()
+  const deleteDialogVisible = ref(false)
+  const deleteIds = ref<Identifier[]>([])
+
+  const listed = (baseId: Identifier) =>
+    store.baseList.list.find(base => `${base.baseId}` === `${baseId}`)
+  const deletable = (ids: Identifier[]) =>
+    ids.filter(id => {
+      const base = listed(id)
+      return base && isDeletable(base)
+    })
+
+  function update(detail: TerminologyBase) {
+    const base = listed(detail.baseId)
+    if (!base) return
+    base.available = !isFrozen(detail)
+    base.operationManaged = isManaged(detail)
+  }
+
+  async function openDeleteDialog(ids: Identifier[]) {
+    const wanted = deletable(ids)
+    if (wanted.length === 0) return
+    try {
+      const replies = await Promise.all(wanted.map(baseId => getHotwordBaseDetailInfo({ baseId })))
+      for (const detail of replies.map(dataOf)) update(detail)
+    } catch (error) {
+      return tellFailure(error)
+    }
+    const kept = deletable(wanted)
+    if (kept.length === 0) return
+    reporter('J001')('click_listdata_delete')
+    deleteIds.value = kept
+    deleteDialogVisible.value = true
+  }
+
+  function closeDeleteDialog(refresh: boolean) {
+    deleteDialogVisible.value = false
+    deleteIds.value = []
+    if (!refresh) return
+    void store.initBaseList()
+    store.cancelSelectAll()
+  }
+
+  /** The service keeps some of them by now: the list is to show it. */
+  async function refreshOperationManagedState(ids: Identifier[]) {
+    try {
+      await Promise.all(
+        ids.map(async baseId => {
+          const { data } = await getHotwordBaseDetailInfo({ baseId })
+          if (data) update(data)
+        }),
+      )
+    } catch (error) {
+      return tellFailure(error)
+    }
+    await store.initBaseList()
+    store.cancelSelectAll()
+  }
+
+  return {
+    deleteDialogVisible,
+    deleteIds,
+    openDeleteDialog,
+    closeDeleteDialog,
+    refreshOperationManagedState,
+  }
+}

@@ -1,0 +1,2 @@
+/** "template": a filled workbook; "ai": a document in which the service finds the terms. */
+export type UploadMode = 'template' | 'ai'
