@@ -3,6 +3,7 @@ import type { BrowserWindow } from 'electron'
 import { closeAiSimulFloatingWindow } from './headset/floating-window'
 import { getHeadsetService } from './headset/headset'
 import { registerHeadsetIpc } from './headset/headset-bridge'
+import { destroyTazuRecorderService, registerTazuIPC, stopTazuWithPage } from './instant-answer'
 import { endQuickAccess, startQuickAccess } from './quick-access'
 import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
 import {
@@ -32,7 +33,7 @@ export const registrations: Step[] = [
   { run: registerSubtitleWindow, failure: 'registerSubtitleWindow failed:' },
   { run: registerHeadsetIpc, failure: 'registerHeadsetIpc failed:' },
   // AI interpretation
-  // Instant answer
+  { run: registerTazuIPC, failure: 'registerTazuIPC failed:' },
   { run: registerScreenshotIPC, failure: 'registerScreenshotIPC failed:' },
   { run: serveTextTranslate, failure: 'Failed to initialize text translate window:' },
 ]
@@ -41,6 +42,7 @@ export const registrations: Step[] = [
 export const mainWindowCreated: ((window: BrowserWindow) => void)[] = [
   startUpdates,
   stopWithUnseenPage,
+  stopTazuWithPage,
   initTextTranslateWindow,
 ]
 
@@ -60,7 +62,7 @@ export const quitAttempts: (() => void)[] = [closeOverlay, closePinsAtQuit]
 export const releases: Step[] = [
   { run: () => getHeadsetService().release(), failure: 'headset release failed:' },
   { run: releaseRecorder, failure: 'recorder cleanup failed:' },
-  // Instant answer
+  { run: destroyTazuRecorderService, failure: 'ta-zu cleanup failed:' },
   { run: releaseCaptureModule, failure: 'uninitialize failed:' },
   { run: unregisterShortcuts, failure: 'Failed to unregister global shortcuts:' },
   { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },

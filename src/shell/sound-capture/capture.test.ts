@@ -74,6 +74,21 @@ it('tries again to stop, lets nobody begin before that, and says so when it stay
   expect(addon.stop).toHaveBeenCalledOnce()
 })
 
+it('goes on after a pause that the module refuses', () => {
+  const listener = vi.fn()
+  const paused = capture.startCapture(source, listener)
+  addon.stop.mockImplementationOnce(() => {
+    throw new Error('busy')
+  })
+  expect(paused.pause).toThrow('busy')
+  hear()
+  expect(listener).toHaveBeenCalledOnce()
+  paused.pause()
+  hear()
+  expect(listener).toHaveBeenCalledOnce()
+  capture.startCapture(source, listener)
+})
+
 it('tells a missing module from one that refuses, and closes what a refused start may have opened', () => {
   load.mockImplementationOnce(() => {
     throw new Error('not found')

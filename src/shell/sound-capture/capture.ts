@@ -27,6 +27,8 @@ export interface Capture {
    * has let go of the sound, and fails when it still hasn't after several tries; again tries again.
    */
   stop(): Promise<void>
+  /** The same at once, or not at all: where the module raises an error, the capture goes on. */
+  pause(): void
 }
 
 /** Between the tries to stop a module that fails to. */
@@ -58,6 +60,12 @@ export function startCapture(source: CaptureSource, onSound: (pcm: Uint8Array) =
       if (current === capture) current = undefined
       else if (!isHeld) return
       await stopModule(module)
+    },
+    pause() {
+      if (current !== capture) return
+      module.stop()
+      current = undefined
+      restoreDevices(module)
     },
   }
   current = capture
@@ -116,12 +124,16 @@ function tryToStop(module: CaptureModule) {
   } catch (error) {
     console.warn('[SoundCapture] Stopping the capture failed:', error)
   }
+  restoreDevices(module)
+  return !isHeld
+}
+
+function restoreDevices(module: CaptureModule) {
   try {
     module.restoreDevices()
   } catch (error) {
     console.warn('[SoundCapture] resetDefaultInputOutputDevice failed:', error)
   }
-  return !isHeld
 }
 
 async function stopModule(module: CaptureModule) {

@@ -1,0 +1,1 @@
+export { destroyTazuRecorderService, registerTazuIPC, stopTazuWithPage } from './tazu-bridge'

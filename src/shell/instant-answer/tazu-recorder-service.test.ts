@@ -1,0 +1,173 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { TazuStartOptions } from '../bridge/contract'
+import { LostConnection, type SocketEvents } from '../socket'
+import { TazuRecorderService } from './tazu-recorder-service'
+
+interface Connection extends SocketEvents {
+  sent: (string | Uint8Array)[]
+  isClosed: boolean
+}
+
+const connections = vi.hoisted(() => [] as Connection[])
+const capture = vi.hoisted(() => ({ pause: vi.fn(), stop: vi.fn(async () => {}) }))
+const startCapture = vi.hoisted(() =>
+  vi.fn((_source: object, _onSound: (pcm: Uint8Array) => void) => capture),
+)
+vi.mock('electron', () => ({ net: {} }))
+vi.mock('node:timers/promises', () => ({
+  setTimeout: (time: number) => new Promise(resolve => setTimeout(resolve, time)),
+}))
+vi.mock('./answer-log', () => ({ tazuLog() {}, startTazuLog() {} }))
+vi.mock('../sound-capture', () => ({
+  startCapture,
+  isCaptureAvailable: () => true,
+  soundDevices: () => ({
+    checkVirtualDriver: () => ({ installed: true }),
+    pickDefaultOutputDevice: () => 'Speakers',
+  }),
+}))
+vi.mock('../socket', async original => ({
+  ...(await original<object>()),
+  openSocket(_url: string, events: SocketEvents) {
+    const connection: Connection = { ...events, sent: [], isClosed: false }
+    connections.push(connection)
+    return {
+      isOpen: true,
+      unsent: 0,
+      send: (message: string | Uint8Array) => connection.sent.push(message),
+      letGo: () => {
+        connection.isClosed = true
+      },
+    }
+  },
+}))
+
+const options: TazuStartOptions = {
+  language: 'en',
+  outputDevice: 'default',
+  recordType: 1,
+  wsUrl: 'wss://service/answers?ticket=1',
+  sessionId: 'one',
+}
+
+let events: string[]
+let recorder: TazuRecorderService
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const level of ['error', 'warn'] as const)
+    vi.spyOn(console, level).mockReturnValue(undefined)
+  capture.pause.mockReset()
+  capture.stop.mockReset()
+  startCapture.mockClear()
+  connections.length = 0
+  events = []
+  recorder = new TazuRecorderService({
+    onStatusChange: status => events.push(status),
+    onServerEvent: event => events.push(event.type),
+    onError: ({ code }) => events.push(code),
+  })
+  return () => vi.useRealTimers()
+})
+
+const hear = (length = 1280) => startCapture.mock.lastCall![1](new Uint8Array(length).fill(7))
+
+/** Length and number of each frame of sound, and the texts between them. */
+const sentOn = ({ sent }: Connection) =>
+  sent.map(message => {
+    if (typeof message === 'string') return JSON.parse(message).type
+    return [message.length, new DataView(message.buffer, message.byteOffset).getUint32(1, true)]
+  })
+
+function start() {
+  expect(recorder.startRecording(options)).toEqual({ success: true })
+  const connection = connections.at(-1)!
+  connection.onOpen()
+  return connection
+}
+
+it('sends all sound in numbered frames, over a pause, and says when it ends', async () => {
+  expect(recorder.startRecording(options)).toEqual({ success: true })
+  hear()
+  const connection = connections[0]!
+  connection.onOpen()
+  for (let count = 0; count < 3; count++) hear()
+  recorder.pauseRecording()
+  expect(await recorder.resumeRecording()).toBe(true)
+  hear()
+  hear(3)
+  hear(640)
+  const stopped = Promise.all([recorder.stopRecording(), recorder.stopRecording()])
+  await vi.advanceTimersByTimeAsync(200)
+  expect(await stopped).toEqual([{ success: true }, { success: true }])
+  expect(sentOn(connection)).toEqual([[2565, 0], [2565, 1], [645, 2], 'end'])
+  expect(connection.isClosed).toBe(true)
+  expect(events).toEqual(['recording', 'paused', 'recording', 'stopped'])
+})
+
+it('goes on over a new connection only when told to, and counts anew', async () => {
+  const first = start()
+  first.onLost(new LostConnection('lost', 1006))
+  expect(events).toEqual(['recording', 'WS_CLOSED'])
+  recorder.pauseRecording()
+  const resumed = recorder.resumeRecording()
+  expect(startCapture).toHaveBeenCalledOnce()
+  connections[1]!.onOpen()
+  expect(await resumed).toBe(true)
+  hear(2560)
+  expect(sentOn(connections[1]!)).toEqual([[2565, 0]])
+})
+
+it('gives up a connection that is being made when the session ends, and tells nobody', async () => {
+  recorder.startRecording(options)
+  await recorder.stopRecording()
+  expect(events).toEqual(['recording', 'stopped'])
+
+  start().onLost(new LostConnection('lost', 1006))
+  recorder.pauseRecording()
+  events = []
+  const resumed = recorder.resumeRecording()
+  await recorder.stopRecording()
+  expect(await resumed).toBe(false)
+  expect(events).toEqual(['stopped'])
+  expect(startCapture).toHaveBeenCalledTimes(2)
+})
+
+it('still records, and says so, when a pause fails', () => {
+  const connection = start()
+  capture.pause.mockImplementationOnce(() => {
+    throw new Error('busy')
+  })
+  recorder.pauseRecording()
+  expect(events).toEqual(['recording', 'PAUSE_FAILED'])
+  hear(2560)
+  expect(sentOn(connection)).toEqual([[2565, 0]])
+  recorder.pauseRecording()
+  expect(recorder.getStatus()).toBe('paused')
+})
+
+it('keeps a session that it can not end, so that the next try can', async () => {
+  const connection = start()
+  capture.stop.mockRejectedValueOnce(new Error('held'))
+  expect(await recorder.stopRecording()).toEqual({ success: false, error: 'held' })
+  expect(recorder.getStatus()).toBe('paused')
+  expect(connection.isClosed).toBe(false)
+  const stopped = recorder.stopRecording()
+  await vi.advanceTimersByTimeAsync(200)
+  expect(await stopped).toEqual({ success: true })
+  expect(events).toEqual(['recording', 'paused', 'stopped'])
+})
+
+it('ends a paused session before the next one, whose pages hear nothing of it any more', async () => {
+  const former = start()
+  recorder.pauseRecording()
+  const next = start()
+  await vi.advanceTimersByTimeAsync(200)
+  expect(former.isClosed).toBe(true)
+  const message = new TextEncoder().encode('{"type":"answer_done","qaId":"1"}')
+  events = []
+  former.onMessage(message)
+  expect(events).toEqual([])
+  next.onMessage(message)
+  expect(events).toEqual(['answer_done'])
+})
