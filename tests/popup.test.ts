@@ -185,6 +185,31 @@ it('follows the login of the main window, whose dialog it also uses', async () =
   expect(await input(popup).inputValue()).toBe('')
 })
 
+it('keeps what a user translates from the next one, also in a popup that has crashed meanwhile', async () => {
+  await start()
+  await signIn(app, main, '13800000001')
+  await openPopup()
+  await input(popup).fill('你好')
+  await waitFor(async () => expect((await recordsOf(main)).texts).toEqual(['你好']))
+  await app.shell.crash('text-translate-window')
+  const login = await store<{ logout(): void; expire(): void }>(main, 'userLogin')
+  await login.evaluate(user => user.logout())
+  await signIn(app, main, '13800000011')
+  await openPopup()
+  const user = await store<{ isLoggedIn: boolean }>(popup, 'userLogin')
+  await waitFor(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(true))
+  expect(await input(popup).inputValue()).toBe('')
+  expect((await recordsOf(popup)).texts).toEqual([])
+
+  await popup.getByRole('button', { name: 'Close' }).click()
+  await input(main).fill('谢谢')
+  await translation(main).getByText(/thank/i).waitFor()
+  await login.evaluate(user => user.expire())
+  await signIn(app, main, '13800000012')
+  await waitFor(async () => expect(await input(main).inputValue()).toBe(''))
+  expect((await recordsOf(main)).texts).toEqual([])
+})
+
 it('translates for the enterprise whose user the main window has signed in meanwhile', async () => {
   await start()
   await openPopup()

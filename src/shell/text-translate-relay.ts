@@ -50,7 +50,14 @@ export function relayTranslation(windows: () => (BrowserWindow | undefined)[]) {
     }: TextContentSnapshot) =>
       update('textContent', { translateModel, srcText, targetText, isTranslating }),
     updateTranRecord: (records: TranRecordSnapshot) => update('tranRecord', records),
-    updateUser: ({ isLogin, hasExpired, userInfo, session, enterprise }: UserSnapshot) =>
-      update('user', { isLogin, hasExpired, userInfo, session, enterprise }),
+    updateUser({ isLogin, owner, userInfo, session, enterprise }: UserSnapshot) {
+      const former = cachedStores.user?.owner
+      // Windows forget by themselves; one that opens later must not find another user's texts here.
+      if (former && former !== owner) {
+        delete cachedStores.textContent
+        delete cachedStores.tranRecord
+      }
+      update('user', { isLogin, owner, userInfo, session, enterprise })
+    },
   }
 }

@@ -11,7 +11,7 @@ export function followAccount() {
   const user = useUserStore()
 
   watch(
-    () => user.isLoggedIn,
+    () => user.isLoggedIn && user.userInfo?.userid,
     () => {
       if (user.isLoggedIn && user.userInfo) {
         bindCollectorUser(user.userInfo.userid, user.userInfo)

@@ -52,6 +52,8 @@ export const useUserStore = defineStore('userLogin', () => {
   const isRestored = ref(false)
   /** The last login ended by itself, not by the user's wish. */
   const hasExpired = ref(false)
+  /** Id of the user whose texts and files the window keeps: also after an expired login, until a sign-out. */
+  const owner = ref('')
   const isInitialized = ref(false)
   const accountType = ref(AccountType.PERSONAL)
   const enterpriseInfo = shallowRef<EnterpriseInfo | null>(null)
@@ -62,6 +64,10 @@ export const useUserStore = defineStore('userLogin', () => {
   let restoring: Promise<void> | undefined
   let stopRetrying: (() => void) | undefined
 
+  /** The user's account in force, of which there may be two; empty while nobody is signed in. */
+  const account = computed(() =>
+    isLoggedIn.value ? `${userInfo.value?.userid} ${accountType.value}` : '',
+  )
   const isEnterpriseAdmin = computed(() => accountType.value === AccountType.ENTERPRISE_ADMIN)
   const isEnterpriseUser = computed(() => accountType.value === AccountType.ENTERPRISE_USER)
   const isPersonalAccount = computed(() => accountType.value === AccountType.PERSONAL)
@@ -150,6 +156,7 @@ export const useUserStore = defineStore('userLogin', () => {
       if (session.value !== target) return
       isRestored.value = true
       hasExpired.value = false
+      owner.value = user.userid
       isLoggedIn.value = true
       if (storedLogin.session === target) {
         storedLogin.saveUser(user)
@@ -233,6 +240,7 @@ export const useUserStore = defineStore('userLogin', () => {
     } finally {
       userInfo.value = user
       hasExpired.value = false
+      owner.value = user.userid
       isLoggedIn.value = true
       session.value = newSession
       storedLogin.saveUser(user)
@@ -259,6 +267,7 @@ export const useUserStore = defineStore('userLogin', () => {
   /** Signs out here at once, whatever the service says. */
   function logout() {
     hasExpired.value = false
+    owner.value = ''
     endLogin()
   }
 
@@ -294,6 +303,8 @@ export const useUserStore = defineStore('userLogin', () => {
     isRestoring: readonly(isRestoring),
     isRestored: readonly(isRestored),
     hasExpired,
+    owner,
+    account,
     loading,
     error,
     accountType: readonly(accountType),

@@ -1,6 +1,7 @@
 import { onScopeDispose, reactive, ref, watch } from 'vue'
 import { shownStatus } from '../../foundation/api/documents'
 import { RECORD_GONE } from '../../foundation/api/records'
+import { followAccount } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
@@ -120,13 +121,14 @@ export function useFormatConvertRecord() {
   }
 
   watch(pageNumber, showPage)
-  // Whoever has two accounts chooses one after the sign-in; each has records of its own.
-  watch([() => user.isLoggedIn, () => user.accountType], ([isLoggedIn]) => {
-    if (isLoggedIn) return initRecords()
-    loads.cancel()
-    stopPolling()
-    pageNumber.value = 1
-    Object.assign(recordList, { total: 0, list: [] })
+  followAccount({
+    clear: () => {
+      loads.cancel()
+      stopPolling()
+      pageNumber.value = 1
+      Object.assign(recordList, { total: 0, list: [] })
+    },
+    load: initRecords,
   })
   onScopeDispose(() => {
     isOver = true

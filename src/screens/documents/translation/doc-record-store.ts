@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { onScopeDispose, ref, watch } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import {
   docTransProgress,
   docTransSubmit,
@@ -12,6 +12,7 @@ import {
   fetchRecordList,
   RECORD_GONE,
 } from '../../foundation/api/records'
+import { followAccount } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
@@ -169,11 +170,12 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
     }
   }
 
-  // Whoever has two accounts chooses one after the sign-in; each has records of its own.
-  watch([() => user.isLoggedIn, () => user.accountType], ([isLoggedIn]) => {
-    if (isLoggedIn) return void initRecords()
-    stopPolling()
-    recordList.value = []
+  followAccount({
+    clear: () => {
+      stopPolling()
+      recordList.value = []
+    },
+    load: initRecords,
   })
   onScopeDispose(stopPolling)
 

@@ -40,7 +40,7 @@ const sent = () => requests.map(({ name }) => name)
 beforeEach(() => {
   requests = []
   setActivePinia(createPinia())
-  useUserStore().isLoggedIn = true
+  useUserStore().$patch({ isLoggedIn: true, owner: 'me' })
 })
 
 it('gives the place of a removed upload to the next file once its request has ended', async () => {
@@ -63,7 +63,7 @@ it('gives the place of a removed upload to the next file once its request has en
 
 it('ends every upload with the login', async () => {
   const queue = begin(['a', 'b', 'c'])
-  useUserStore().isLoggedIn = false
+  useUserStore().$patch({ isLoggedIn: false, owner: '' })
   await nextTick()
   expect(queue.fileList.value).toEqual([])
   expect(requests.map(({ signal }) => signal.aborted)).toEqual([true, true])

@@ -1,9 +1,9 @@
-import { computed, reactive, toRefs, watch } from 'vue'
+import { computed, reactive, toRefs } from 'vue'
 import type { UploadOptions } from '../../foundation/api/documents'
+import { forgetWithUser } from '../../foundation/belongings'
 import { getFileType } from '../../foundation/document-type'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import type { ApiReply } from '../../foundation/request'
-import { useUserStore } from '../../foundation/user-store'
 import { baseName, type PickedFile } from './picked-file'
 import { createRefusalLine } from './refusals'
 
@@ -50,7 +50,6 @@ interface UploadQueueOptions {
 /** Takes files within limits and uploads them a few at a time. */
 export function useUploadQueue(options: UploadQueueOptions) {
   const { MAX_FILES, MAX_SIZE_MB, MAX_CONCURRENT, timeout } = options
-  const user = useUserStore()
   const { globalLocaleMsg } = useI18nMessageGlobal()
 
   /** Each map is keyed by the file's `uid` and holds listed files only. */
@@ -161,12 +160,9 @@ export function useUploadQueue(options: UploadQueueOptions) {
     void processNext()
   }
 
-  watch(
-    () => user.isLoggedIn,
-    isLoggedIn => {
-      if (!isLoggedIn) for (const file of state.fileList) removeUploadFile(file)
-    },
-  )
+  forgetWithUser(() => {
+    for (const file of state.fileList) removeUploadFile(file)
+  })
 
   return {
     ...toRefs(state),

@@ -163,9 +163,9 @@ export function useAssistRun({ messages, onText, onFinished, onRefused }: Assist
 
   const onSignOut = (listener: () => void) =>
     watch(
-      () => user.isLoggedIn,
-      isLoggedIn => {
-        if (!isLoggedIn) listener()
+      () => user.account,
+      (_, former) => {
+        if (former) listener()
       },
     )
 

@@ -18,8 +18,9 @@ export function bindUserStoreToTranslateWindow(shell: Shell) {
   const user = useUserStore()
   watch(
     () => {
-      const { isInitialized, isLoggedIn: isLogin, hasExpired, userInfo, session, workspace } = user
-      return isInitialized && { isLogin, hasExpired, userInfo, session, enterprise: workspace }
+      const { isInitialized, isRestoring, isLoggedIn: isLogin, owner, userInfo, session } = user
+      const isKnown = isInitialized && !isRestoring
+      return isKnown && { isLogin, owner, userInfo, session, enterprise: user.workspace }
     },
     login => {
       if (login) shell.updateUser(JSON.parse(JSON.stringify(login)))

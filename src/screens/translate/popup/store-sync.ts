@@ -48,11 +48,11 @@ export function setupStoreSync() {
         set isLogin(isLogin) {
           user.isLoggedIn = isLogin
         },
-        get hasExpired() {
-          return user.hasExpired
+        get owner() {
+          return user.owner
         },
-        set hasExpired(hasExpired) {
-          user.hasExpired = hasExpired
+        set owner(owner) {
+          user.owner = owner
         },
         get userInfo() {
           return user.userInfo

@@ -1,6 +1,7 @@
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import type { TextRecordParams } from '../../foundation/api/records'
 import { store } from '../../foundation/storage'
+import { useUserStore } from '../../foundation/user-store'
 
 const STORAGE_KEY = 'text-tran-record'
 const MAX_COUNT = 15
@@ -10,8 +11,24 @@ export interface LocalRecord extends TextRecordParams {
   recordId: string
 }
 
-/** Newest first. */
+interface StoredRecord extends LocalRecord {
+  /** Whose expired login the record was made after: nobody else may take it along into an account. */
+  owner?: string
+}
+
+/** Newest first; beside a login only what may go into its account. */
 export function readLocalRecords(): LocalRecord[] {
+  return readAll()
+    .filter(isOffered)
+    .map(({ owner, ...record }) => record)
+}
+
+function isOffered({ owner }: StoredRecord) {
+  const user = useUserStore()
+  return !owner || !user.isLoggedIn || owner === user.owner
+}
+
+function readAll(): StoredRecord[] {
   try {
     const records: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
     return Array.isArray(records) ? records.filter(isLocalRecord) : []
@@ -20,7 +37,7 @@ export function readLocalRecords(): LocalRecord[] {
   }
 }
 
-function isLocalRecord(value: Partial<LocalRecord> | null): value is LocalRecord {
+function isLocalRecord(value: Partial<StoredRecord> | null): value is StoredRecord {
   return (
     typeof value?.recordId === 'string' &&
     Array.isArray(value.srcLang) &&
@@ -29,25 +46,30 @@ function isLocalRecord(value: Partial<LocalRecord> | null): value is LocalRecord
 }
 
 /** Keeps as many of the newest as there is room for. */
-function write(records: LocalRecord[]) {
+function write(records: StoredRecord[]) {
   const isStored = store(STORAGE_KEY, JSON.stringify(records))
   if (!isStored && records.length > 0) write(records.slice(0, -1))
 }
 
 export function addLocalRecord(params: TextRecordParams) {
   const recordId = crypto.randomUUID()
-  write([{ recordId, ...params }, ...readLocalRecords()].slice(0, MAX_COUNT))
+  write([withOwner({ recordId, ...params }), ...readAll()].slice(0, MAX_COUNT))
   return recordId
 }
 
+function withOwner(record: LocalRecord): StoredRecord {
+  const { owner } = useUserStore()
+  return owner ? { ...record, owner } : record
+}
+
 export function updateLocalRecord(recordId: string, params: TextRecordParams) {
-  const records = readLocalRecords()
+  const records = readAll()
   const others = records.filter(record => record.recordId !== recordId)
-  if (others.length < records.length) write([{ recordId, ...params }, ...others])
+  if (others.length < records.length) write([withOwner({ recordId, ...params }), ...others])
 }
 
 export function removeLocalRecords(recordIds: readonly string[]) {
-  const others = readLocalRecords().filter(({ recordId }) => !recordIds.includes(recordId))
+  const others = readAll().filter(({ recordId }) => !recordIds.includes(recordId))
   if (others.length > 0) write(others)
   else localStorage.removeItem(STORAGE_KEY)
 }

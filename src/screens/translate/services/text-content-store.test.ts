@@ -335,10 +335,10 @@ describe('a chosen source language', () => {
     expect(translation.requests()).toHaveLength(0)
   })
 
-  it('keep the page when their login has run out', async () => {
+  it('keep the page when their login has run out, until somebody else signs in', async () => {
     const { content } = setUp()
     const user = useUserStore()
-    user.isLoggedIn = true
+    user.$patch({ isLoggedIn: true, owner: 'me' })
     await nextTick()
     content.changeSrcText('一')
     await nextTick()
@@ -346,6 +346,12 @@ describe('a chosen source language', () => {
     await wait(2000)
     expect(content.srcText).toBe('一')
     expect(translation.requests()).toHaveLength(1)
+    user.$patch({ isLoggedIn: true, owner: 'me' })
+    await nextTick()
+    expect(content.srcText).toBe('一')
+    user.owner = 'somebody else'
+    await nextTick()
+    expect(content.srcText).toBe('')
   })
 })
 
@@ -407,7 +413,7 @@ describe('signed-out users', () => {
   it('lose the page when they have just signed out', async () => {
     const { content, languages } = setUp()
     const user = useUserStore()
-    user.isLoggedIn = true
+    user.$patch({ isLoggedIn: true, owner: 'me' })
     await nextTick()
     languages.changeTargetLang('ja-JP')
     content.changeSrcText('一')

@@ -3,6 +3,7 @@ import { computed, nextTick, onScopeDispose, ref, watch } from 'vue'
 import type { TextContentSnapshot, TextTranRecord } from '@/shell/bridge/contract'
 import type { TextRecordParams } from '../../foundation/api/records'
 import { useAuthDialog } from '../../foundation/auth-dialog'
+import { forgetWithUser } from '../../foundation/belongings'
 import { useI18nMessageGlobal } from '../../foundation/request'
 import { showNetworkError } from '../../foundation/speech-cloud'
 import { store } from '../../foundation/storage'
@@ -319,15 +320,11 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     }
   })
 
-  watch(
-    () => user.isLoggedIn,
-    isLoggedIn => {
-      if (isLoggedIn || user.hasExpired) return
-      clearStatus()
-      resetText()
-      languages.reset()
-    },
-  )
+  forgetWithUser(() => {
+    clearStatus()
+    resetText()
+    languages.reset()
+  })
 
   onScopeDispose(() => {
     clearStatus()

@@ -95,6 +95,7 @@ function holdAnswers() {
 async function signIn(name = 'me') {
   const user = useUserStore()
   user.userInfo = { userid: name }
+  user.owner = name
   user.session = `session of ${name}`
   user.isLoggedIn = true
   await nextTick()
@@ -185,6 +186,25 @@ it('does not upload again what has arrived although its answer was lost', async 
   expect(readLocalRecords()).toEqual([])
 })
 
+it('keeps what was made after an expired login for its user', async () => {
+  const records = useTextTranRecordStore()
+  await signIn('me')
+  useUserStore().isLoggedIn = false
+  await nextTick()
+  await records.handleRecord(pair('mine'))
+  const late = records.holdRecord()
+  await signIn('somebody else')
+  await late(pair('mine', 'late'))
+  await settle()
+  expect([cloud.records, records.recordList]).toEqual([[], []])
+
+  useUserStore().$patch({ isLoggedIn: false, owner: '' })
+  await nextTick()
+  await signIn('me')
+  await settle()
+  expect(cloud.records.map(({ srcText }) => srcText)).toEqual(['mine'])
+})
+
 it('forgets the star when the login is given up', async () => {
   const records = useTextTranRecordStore()
   await records.handleRecord(pair('a'))
@@ -270,7 +290,7 @@ it('does not show the service’s records after the sign-out', async () => {
   const answer = holdAnswers()
   void records.handleRecord(pair('secret'))
   await settle()
-  useUserStore().isLoggedIn = false
+  useUserStore().$patch({ isLoggedIn: false, owner: '' })
   await nextTick()
   answer()
   await settle()
@@ -294,7 +314,7 @@ it('takes nothing that waited along into the next login', async () => {
     records.favorRecord(null, pair('e')),
   ]
   await settle()
-  useUserStore().isLoggedIn = false
+  useUserStore().$patch({ isLoggedIn: false, owner: '' })
   await nextTick()
   cloud.records = []
   await signIn('somebody else')

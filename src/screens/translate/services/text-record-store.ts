@@ -12,6 +12,7 @@ import {
   updateWebTextTranRecrod,
 } from '../../foundation/api/records'
 import { useAuthDialog } from '../../foundation/auth-dialog'
+import { followAccount, holdOwner } from '../../foundation/belongings'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { type ApiReply, isCanceled, useI18nMessageGlobal } from '../../foundation/request'
 import { holdLogin } from '../../foundation/same-login'
@@ -163,29 +164,27 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   /** Stores a finished translation: in the record of its text, or in a new one. */
   const handleRecord = (params: TextRecordParams, recordId?: string) =>
-    saveRecord(chapter, params, recordId)
+    holdRecord()(params, recordId)
 
   /** Gives the `handleRecord` of the text that is on the page now, for a translation that may end after it has gone. */
   function holdRecord() {
     const ownChapter = chapter
-    return (params: TextRecordParams) => saveRecord(ownChapter, params)
+    const isSameOwner = holdOwner()
+    return (params: TextRecordParams, recordId?: string) =>
+      inTurn(async () => {
+        if (isSameOwner()) await saveRecord(ownChapter, params, recordId)
+      })
   }
 
-  function saveRecord(ownChapter: number, params: TextRecordParams, recordId?: string) {
-    const wasLoggedIn = user.isLoggedIn
-    const isSameLogin = holdLogin()
-    return inTurn(async () => {
-      // What was translated with one login must not end up with the next one.
-      if (wasLoggedIn && !isSameLogin()) return
-      if (params.targetText === '') {
-        if (ownChapter === chapter) currentRecordId.value = null
-        return
-      }
-      const own = findRecord(recordOf(ownChapter))
-      const id = (recordId && uploaded.get(recordId)) ?? recordId ?? own?.recordId
-      if (own && id) await updateRecord(params, id, ownChapter)
-      else await createRecord(params, ownChapter)
-    })
+  async function saveRecord(ownChapter: number, params: TextRecordParams, recordId?: string) {
+    if (params.targetText === '') {
+      if (ownChapter === chapter) currentRecordId.value = null
+      return
+    }
+    const own = findRecord(recordOf(ownChapter))
+    const id = (recordId && uploaded.get(recordId)) ?? recordId ?? own?.recordId
+    if (own && id) await updateRecord(params, id, ownChapter)
+    else await createRecord(params, ownChapter)
   }
 
   const recordOf = (ownChapter: number) =>
@@ -322,9 +321,12 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     else showRefusal(reply)
   }
 
-  watch(() => user.isLoggedIn, initRecords)
-  // Each of the user's accounts has records of its own.
-  watch(() => user.accountType, refreshRecordList)
+  followAccount({
+    clear: () => {
+      recordList.value = []
+    },
+    load: initRecords,
+  })
   watch(
     () => authDialog.visible,
     visible => {

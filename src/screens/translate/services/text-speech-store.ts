@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { ref, watch } from 'vue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
+import { followAccount } from '../../foundation/belongings'
 import { holdLogin } from '../../foundation/same-login'
 import {
   showNetworkError,
@@ -112,13 +113,12 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
   }
 
   watch(() => [languages.srcLang, languages.targetLang], speech.stopPlayTTS)
-  watch(
-    () => user.isLoggedIn,
-    isLoggedIn => {
-      if (isLoggedIn) void initVoiceOptions()
-      else activeVoiceOptions.value = { ...defaultOptions }
+  followAccount({
+    clear: () => {
+      activeVoiceOptions.value = { ...defaultOptions }
     },
-  )
+    load: initVoiceOptions,
+  })
 
   return { activeVoiceOptions, ...speech, playTTS, initVoiceOptions, changeActiveOptions }
 })

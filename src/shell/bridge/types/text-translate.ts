@@ -49,8 +49,8 @@ export interface UserInfo {
 
 export interface UserSnapshot {
   isLogin: boolean
-  /** The last login ended by itself: what was being written stays. */
-  hasExpired: boolean
+  /** Id of the user whose texts are kept, also after an expired login; empty when they are nobody's. */
+  owner: string
   userInfo: UserInfo | null
   session: string | null
   /** In whose workspace the user works; null in the personal one. */
