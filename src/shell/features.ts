@@ -3,6 +3,7 @@ import type { BrowserWindow } from 'electron'
 import { closeAiSimulFloatingWindow } from './headset/floating-window'
 import { getHeadsetService } from './headset/headset'
 import { registerHeadsetIpc } from './headset/headset-bridge'
+import { registerAiSimultaneousInterpretationIpc } from './headset/session-bridge'
 import { destroyTazuRecorderService, registerTazuIPC, stopTazuWithPage } from './instant-answer'
 import { endQuickAccess, startQuickAccess } from './quick-access'
 import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
@@ -32,7 +33,10 @@ export const registrations: Step[] = [
   { run: registerRecorderIpc, failure: 'registerRecorderIpc failed:' },
   { run: registerSubtitleWindow, failure: 'registerSubtitleWindow failed:' },
   { run: registerHeadsetIpc, failure: 'registerHeadsetIpc failed:' },
-  // AI interpretation
+  {
+    run: registerAiSimultaneousInterpretationIpc,
+    failure: 'registerAiSimultaneousInterpretationIpc failed:',
+  },
   { run: registerTazuIPC, failure: 'registerTazuIPC failed:' },
   { run: registerScreenshotIPC, failure: 'registerScreenshotIPC failed:' },
   { run: serveTextTranslate, failure: 'Failed to initialize text translate window:' },

@@ -85,3 +85,5 @@ export function openSocket(url: string, events: SocketEvents, openLimit?: number
     letGo,
   }
 }
+
+export type OpenSocket = typeof openSocket

@@ -1,0 +1,81 @@
+/** The two connections of a session to the service, which continue the same records each time. */
+import type { AiSimulSide } from '../../bridge/contract'
+import { shouldLogEarphoneDiagnosticToConsole } from './diagnostic-class'
+import { EarphoneWsClient } from './earphone-ws-client'
+import type { Engine } from './engine'
+import { type AiSimulProtocolConfig, getAiSimulProtocolConfig } from './protocol'
+import { type Session, SIDES } from './session'
+import { takeTranscript } from './speech'
+
+export const protocolOf = (session: Session) => getAiSimulProtocolConfig(session.caseSerialNumber)
+
+/** Each call begins new connections; the records go on. */
+export function createClients(
+  engine: Engine,
+  session: Session,
+  protocol: AiSimulProtocolConfig = protocolOf(session),
+) {
+  closeClients(session)
+  engine.transcripts.resetTransportState()
+  for (const side of SIDES) {
+    const onLost = () => session.failures.onUnexpectedClose(session)
+    session.clients[side] = new EarphoneWsClient({
+      openSocket: engine.options.openSocket,
+      protocol,
+      route: session.routes[side],
+      onTranscript: update => takeTranscript(engine, session, update),
+      onTts: (payload, last) => session.playback.take(side, payload, last),
+      onFatalError: error => session.failures.onFatalError(session, side, error),
+      onUnexpectedClose: onLost,
+      onCongestion: onLost,
+      onDiagnostic(event, details) {
+        const toConsole = shouldLogEarphoneDiagnosticToConsole(event, details)
+        engine.log(session, event, { side, ...details }, toConsole)
+      },
+    })
+  }
+}
+
+/** Settles when both routes have; fails with the first failure, the local one before the remote. */
+export async function connectClientPair({ clients }: Session) {
+  const connect = async (side: AiSimulSide) => {
+    const client = clients[side]
+    if (!client) throw new Error(`AI simul ${side} WS client is unavailable`)
+    await client.connect()
+  }
+  const connections = await Promise.allSettled(SIDES.map(connect))
+  const failed = connections.find(connection => connection.status === 'rejected')
+  if (failed) throw failed.reason
+}
+
+/** The records that the service has named, also remembered for the next connection. */
+export function recordIds({ clients, routes }: Session) {
+  const ids: Partial<Record<AiSimulSide, string>> = {}
+  for (const side of SIDES) {
+    const id = clients[side]?.getRecordId() || routes[side].recordId
+    if (id) ids[side] = routes[side].recordId = id
+  }
+  return ids
+}
+
+export function closeClients(session: Session) {
+  recordIds(session)
+  for (const side of SIDES) session.clients[side]?.close()
+  session.clients = {}
+}
+
+/** Ends both connections; answers how many there were and how many the service has confirmed. */
+export async function finishClients({ clients }: Session, lastSession: boolean) {
+  const finishes = await Promise.allSettled(
+    Object.values(clients).map(client => client.finish(lastSession)),
+  )
+  const completed = finishes.filter(one => one.status === 'fulfilled' && one.value).length
+  return { count: finishes.length, completed }
+}
+
+/** Ends the records that the service has named, after a start that came to nothing. */
+export async function endBegunRecords(session: Session) {
+  const begun = Object.values(session.clients).filter(client => client.getRecordId())
+  await Promise.allSettled(begun.map(client => client.finish(true)))
+  recordIds(session)
+}

@@ -1,0 +1,172 @@
+/**
+ * What all steps of an interpretation session share: its state as the windows see it, the events that
+ * tell them, the chain on which steps run one after another, and the gates for sound.
+ */
+import { createQueue } from '@/common/queue'
+import type {
+  AiSimulCommandResult,
+  AiSimulError,
+  AiSimulListening,
+  AiSimulPauseCause,
+  AiSimulSessionEvent,
+  AiSimulSnapshot,
+  AiSimulStatus,
+} from '../../bridge/contract'
+import { Listeners } from '../../listeners'
+import type { OpenSocket } from '../../socket'
+import type { DiagnosticDetails } from './diagnostic-class'
+import type { DiagnosticContext, DiagnosticsLog } from './diagnostics-log'
+import type { CreateOpusEncoder } from './pcm-to-opus-encoder'
+import type { Session } from './session'
+import { recoverableError } from './session-error'
+import type { SessionHeadset } from './session-headset'
+import { TranscriptAssembler } from './transcript-assembler'
+import { TranscriptPublisher } from './transcript-publisher'
+
+export interface EngineOptions {
+  headset: SessionHeadset
+  openSocket: OpenSocket
+  createOpusEncoder: CreateOpusEncoder
+  diagnostics: DiagnosticsLog
+  /** For the log of a start. */
+  application: { appVersion: string; platform: string; arch: string }
+}
+
+const idleSnapshot = (): AiSimulSnapshot => ({
+  status: 'idle',
+  canResume: false,
+  translationElapsedMs: 0,
+  transcriptRevision: 0,
+  transcriptItems: [],
+  listening: { self: 'bilingual', peer: 'bilingual' },
+})
+
+export class Engine {
+  readonly headset: SessionHeadset
+  readonly transcripts = new TranscriptAssembler()
+  readonly publisher: TranscriptPublisher
+  snapshot = idleSnapshot()
+  session: Session | undefined
+  /** Settles with the stop that is under way. */
+  stopping: Promise<AiSimulCommandResult> | undefined
+  /** Advanced by every start and every end, so that what comes late belongs to no session. */
+  generation = 0
+  /** Runs steps one after another; each caller hears of its own. */
+  readonly enqueue = createQueue()
+  readonly events = new Listeners<AiSimulSessionEvent>('[AiSimul] event listener failed:')
+
+  constructor(readonly options: EngineOptions) {
+    this.headset = options.headset
+    this.publisher = new TranscriptPublisher(this.transcripts, (patch, items) => {
+      this.snapshot.transcriptRevision = patch.revision
+      this.snapshot.transcriptItems = items
+      this.emit(patch)
+    })
+  }
+
+  emit(event: AiSimulSessionEvent) {
+    this.events.tell(event)
+  }
+
+  isCurrent(session: Session) {
+    return session === this.session && session.generation === this.generation
+  }
+
+  isRunning(session: Session) {
+    return this.isCurrent(session) && this.snapshot.status === 'running'
+  }
+
+  log(context: DiagnosticContext, event: string, details?: DiagnosticDetails, toConsole?: boolean) {
+    this.options.diagnostics.write(context, event, details, toConsole)
+  }
+
+  getSnapshot(): AiSimulSnapshot {
+    this.#refreshTime()
+    return structuredClone(this.snapshot)
+  }
+
+  success(): AiSimulCommandResult {
+    return { ok: true, snapshot: this.getSnapshot() }
+  }
+
+  failure(error: AiSimulError): AiSimulCommandResult {
+    return { ok: false, error, snapshot: this.getSnapshot() }
+  }
+
+  invalidState(operation: string) {
+    const message = `Cannot ${operation} while AI simul is ${this.snapshot.status}`
+    return this.failure(recoverableError('invalidState', message))
+  }
+
+  /** Begins anew, for a start or after an end. */
+  resetSnapshot(change: Partial<AiSimulSnapshot> = {}) {
+    this.snapshot = { ...idleSnapshot(), ...change }
+  }
+
+  setStatus(status: AiSimulStatus, pauseCause?: AiSimulPauseCause, canResume = false) {
+    const { snapshot, session } = this
+    if (session && status !== snapshot.status) {
+      const details = { from: snapshot.status, to: status, pauseCause }
+      this.log(session, 'statusTransition', details)
+    }
+    snapshot.status = status
+    snapshot.pauseCause = pauseCause
+    snapshot.canResume = canResume
+    if (status === 'running') {
+      snapshot.disconnectedSide = undefined
+      snapshot.lastError = undefined
+    }
+    this.emitStatus()
+  }
+
+  emitStatus() {
+    this.#refreshTime()
+    const { status, pauseCause, canResume, disconnectedSide, translationElapsedMs } = this.snapshot
+    this.emit({
+      type: 'status',
+      status,
+      pauseCause,
+      canResume,
+      disconnectedSide,
+      translationElapsedMs,
+    })
+  }
+
+  /** Tells the windows of a failure, and keeps it for those that ask later. */
+  raise(error: AiSimulError) {
+    this.snapshot.lastError = error
+    this.emit({ type: 'error', error })
+  }
+
+  setListening(listening: AiSimulListening) {
+    this.snapshot.listening = structuredClone(listening)
+  }
+
+  openMediaGate(session: Session) {
+    session.mediaGateOpen = true
+    session.translationTime.start()
+  }
+
+  closeMediaGate(session: Session) {
+    session.translationTime.stop()
+    session.recorderTime.stop()
+    this.#refreshTime()
+    session.mediaGateOpen = false
+    session.uplink.reset()
+  }
+
+  closeSpeechGate(session: Session) {
+    session.speechGateOpen = false
+    session.playback.clear()
+  }
+
+  closeGates(session: Session) {
+    this.closeMediaGate(session)
+    this.closeSpeechGate(session)
+  }
+
+  #refreshTime() {
+    if (this.session)
+      this.snapshot.translationElapsedMs = Math.round(this.session.translationTime.elapsed)
+  }
+}

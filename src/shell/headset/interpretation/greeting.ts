@@ -1,0 +1,128 @@
+/** A session introduces itself to the other party. Until that has been heard, no translation is spoken. */
+import type { Engine } from './engine'
+import { batchOpusFramesForHeadset, GreetingTtsClient } from './greeting-tts-client'
+import { type AiSimulProtocolConfig, getGreetingTtsEndpoint } from './protocol'
+import type { Session } from './session'
+import { normalizeError } from './session-error'
+import { isHeard } from './session-playback'
+
+const PLAYBACK_LIMIT_MS = 10_000
+
+/** Opens the gate for translated speech when the greeting has ended in any way. */
+export function startGreeting(engine: Engine, session: Session, protocol: AiSimulProtocolConfig) {
+  session.speechGateOpen = false
+  const greeting = new Greeting(engine, session, protocol)
+  session.greeting = greeting
+  void greeting.play().then(() => {
+    if (session.greeting !== greeting) return
+    session.greeting = undefined
+    if (engine.isRunning(session)) session.speechGateOpen = true
+  })
+}
+
+class Greeting {
+  readonly #client: GreetingTtsClient
+  #isCancelled = false
+  /** Ends every wait of this greeting, and of no other. */
+  #cancelWait: () => void = () => {}
+  readonly #cancelled = new Promise<void>(resolve => {
+    this.#cancelWait = resolve
+  })
+
+  constructor(
+    private readonly engine: Engine,
+    private readonly session: Session,
+    private readonly protocol: AiSimulProtocolConfig,
+  ) {
+    const { openSocket, createOpusEncoder } = engine.options
+    this.#client = new GreetingTtsClient(openSocket, createOpusEncoder)
+  }
+
+  cancel() {
+    this.#isCancelled = true
+    this.#client.close()
+    this.#cancelWait()
+  }
+
+  async play() {
+    const { engine, session } = this
+    const { enabled, text = '', localText = '' } = session.options.greeting
+    const words = { text: text.trim(), localText: localText.trim() }
+    if (!enabled || !(words.text || words.localText)) return
+    const order = engine.transcripts.reserveOrder()
+    if (!words.text) return this.#show(words, order)
+
+    const { playback } = session
+    const needsPlayer = !playback.isStarted('local')
+    try {
+      if (needsPlayer) await playback.start('local')
+      if (!this.#isWanted) return
+      const frames = await this.#client.synthesize({
+        endpoint: getGreetingTtsEndpoint(),
+        protocol: this.protocol,
+        login: session.options.login,
+        text: words.text,
+        lang: session.options.sourceLang,
+        ...session.options.voice.sourceLanguage,
+      })
+      if (!this.#isWanted) return
+      this.#show(words, order)
+      await this.#speak(frames)
+    } catch (failure) {
+      if (this.#isWanted) this.#report(failure)
+    } finally {
+      const isNeeded = isHeard('local', session.options.listening)
+      if (needsPlayer && !isNeeded && session.greeting === this)
+        await playback.stop('local', true).catch(() => {})
+    }
+  }
+
+  get #isWanted() {
+    return !this.#isCancelled && this.engine.isRunning(this.session)
+  }
+
+  #show({ text, localText }: { text: string; localText: string }, order: number) {
+    const { transcripts, publisher } = this.engine
+    const { sourceLang, targetLang } = this.session.routes.local
+    transcripts.append(
+      {
+        kind: 'greeting',
+        side: 'local',
+        sourceLang,
+        targetLang,
+        sourceText: localText,
+        translatedText: text,
+        sourceFinal: true,
+        translatedFinal: true,
+        beginMs: 0,
+        endMs: 0,
+      },
+      order,
+    )
+    publisher.publish(true)
+  }
+
+  async #speak(frames: Uint8Array[]) {
+    const { playback } = this.session
+    const played = playback.finishedCount('local') + 1
+    const play = async () => {
+      await playback.speak('local', batchOpusFramesForHeadset(frames))
+      if (this.#isWanted) await playback.waitForFinished('local', played, PLAYBACK_LIMIT_MS)
+    }
+    await Promise.race([play(), this.#cancelled])
+  }
+
+  #report(failure: unknown) {
+    const { message } = normalizeError(failure)
+    const details = {
+      code: 'greetingFailed',
+      errorMessage: message,
+      sid: this.#client.getSessionId(),
+    }
+    this.engine.log(this.session, 'greetingFailed', details)
+    this.engine.emit({
+      type: 'error',
+      error: { code: 'greetingFailed', message, recoverable: true },
+    })
+  }
+}

@@ -1,0 +1,189 @@
+/**
+ * What a session makes of the headset's news. Sound stops at once where it must; everything slower
+ * waits for its turn.
+ */
+import type {
+  AiSimulPauseCause,
+  HeadsetDeviceInfo,
+  HeadsetEvent,
+  HeadsetWorkState,
+} from '../../bridge/contract'
+import { activateWaitingSession } from './activation'
+import { closeClients } from './connections'
+import type { Engine } from './engine'
+import { summarizeEvent } from './headset-summary'
+import { canResumeAfter, pauseSession } from './pause'
+import { refreshDeviceAvailability } from './recorder'
+import { resumeSession } from './resume'
+import type { Session } from './session'
+import { normalizeError, recoverableError } from './session-error'
+import { sideOfPlayer } from './session-playback'
+import { failSession, requestStop } from './stop'
+
+/** The headset's word for a meeting or call in progress. */
+export const IN_MEETING = 4
+
+export function handleHeadsetEvent(engine: Engine, session: Session, event: HeadsetEvent) {
+  engine.log(session, 'headsetEvent', summarizeEvent(event), false)
+  switch (event.event) {
+    case 'workStateChanged':
+      return meetWorkState(engine, session, event.payload)
+    case 'recorderStateChanged': {
+      const { sessionId, state } = event.payload
+      if (sessionId === session.recorderSessionId && state === 'interrupted')
+        meetInterruption(engine, session)
+      return
+    }
+    case 'error':
+      return meetError(engine, session, event.payload)
+    case 'droppedFrames': {
+      session.sdkDroppedFrames = Math.max(session.sdkDroppedFrames, event.payload.total)
+      return engine.log(session, 'sdkDroppedFrames', { total: session.sdkDroppedFrames })
+    }
+    case 'deviceDisconnected':
+      return loseDevice(engine, session)
+    case 'connectionStateChanged':
+      if (event.payload !== 'connected') return loseDevice(engine, session)
+      return meetDeviceAgain(engine, session)
+    case 'bluetoothStateChanged':
+      if (event.payload !== 'poweredOn') loseDevice(engine, session)
+      return
+    case 'deviceConnected':
+      return meetDeviceAgain(engine, session)
+    case 'playerFinished': {
+      const side = sideOfPlayer(event.payload.audioType)
+      if (side && event.payload.sessionId === session.recorderSessionId)
+        session.playback.meetFinished(side)
+      return
+    }
+    case 'deviceInfoChanged': {
+      const { leftState, rightState } = event.payload
+      if (leftState !== undefined || rightState !== undefined)
+        return applyEarConnectionState(engine, session, event.payload)
+      void engine.enqueue(() => refreshEarConnectionState(engine, session))
+    }
+  }
+}
+
+function meetWorkState(engine: Engine, session: Session, { state }: HeadsetWorkState) {
+  session.meetingConnected = state === IN_MEETING
+  const { status } = engine.snapshot
+  if (session.meetingConnected) {
+    if (status === 'waitingForMeeting') return void activateWaitingSession(engine, session)
+    if (!session.activationStarted) return
+    return void engine.enqueue(async () => {
+      const { status, pauseCause } = engine.snapshot
+      const hasWaited = status === 'paused' && pauseCause === 'meetingDisconnected'
+      if (engine.isCurrent(session) && session.meetingConnected && hasWaited)
+        await resumeSession(engine)
+    })
+  }
+  if (!session.activationStarted) return
+  if (status === 'running') return void requestStop(engine, 'meetingDisconnected')
+  // A meeting that ends while the session is being brought to life must not leave it running alone.
+  if (status !== 'starting' && status !== 'resuming') return
+  void engine.enqueue(() => {
+    if (engine.isRunning(session) && !session.meetingConnected)
+      void requestStop(engine, 'meetingDisconnected')
+  })
+}
+
+function meetInterruption(engine: Engine, session: Session) {
+  if (!engine.isRunning(session)) return
+  engine.closeGates(session)
+  const message = 'Headset recorder session was interrupted'
+  engine.raise(recoverableError('recorderInterrupted', message))
+  void engine.enqueue(async () => {
+    if (!engine.isCurrent(session)) return
+    await refreshDeviceAvailability(engine, session)
+    await pauseSession(engine, causeOfInterruption(session), true)
+  })
+}
+
+function causeOfInterruption({ meetingConnected, device }: Session): AiSimulPauseCause {
+  if (!meetingConnected) return 'meetingDisconnected'
+  if (device.isConnected && device.missingEarbud) return 'singleEarDisconnected'
+  return device.isAvailable ? 'networkError' : 'deviceDisconnected'
+}
+
+function meetError(engine: Engine, session: Session, payload: unknown) {
+  const error = normalizeError(payload)
+  if (!error.recoverable) {
+    engine.snapshot.lastError = error
+    return void engine.enqueue(async () => {
+      if (engine.isCurrent(session)) await failSession(engine, payload)
+    })
+  }
+  engine.snapshot.lastError = error
+  if (!engine.isRunning(session)) return
+  engine.closeGates(session)
+  engine.raise(error)
+  void engine.enqueue(async () => {
+    if (engine.isCurrent(session)) await pauseSession(engine, 'networkError')
+  })
+}
+
+function loseDevice(engine: Engine, session: Session) {
+  session.device.lose()
+  engine.snapshot.disconnectedSide = undefined
+  closeGates(engine, session)
+  void engine.enqueue(() => pauseForDevice(engine, session, 'deviceDisconnected'))
+}
+
+function closeGates(engine: Engine, session: Session) {
+  if (session.mediaGateOpen) engine.closeMediaGate(session)
+  engine.closeSpeechGate(session)
+}
+
+function meetDeviceAgain(engine: Engine, session: Session) {
+  void engine.enqueue(async () => {
+    if (!engine.isCurrent(session)) return
+    await refreshDeviceAvailability(engine, session)
+    showAvailability(engine, session)
+  })
+}
+
+/** A paused session says anew whether it can go on. */
+function showAvailability(engine: Engine, session: Session) {
+  const { status, pauseCause } = engine.snapshot
+  if (status === 'paused')
+    engine.setStatus('paused', pauseCause, canResumeAfter(session, pauseCause))
+}
+
+async function pauseForDevice(
+  engine: Engine,
+  session: Session,
+  cause: 'deviceDisconnected' | 'singleEarDisconnected',
+) {
+  if (!engine.isCurrent(session)) return
+  const { status, pauseCause } = engine.snapshot
+  if (status === 'running') await pauseSession(engine, cause)
+  if (status === 'reconnecting') {
+    closeClients(session)
+    engine.setStatus('paused', cause)
+  }
+  if (status === 'paused')
+    engine.setStatus('paused', cause === 'deviceDisconnected' ? cause : pauseCause)
+}
+
+async function refreshEarConnectionState(engine: Engine, session: Session) {
+  const state = await engine.headset.getDeviceState().catch(() => undefined)
+  if (state && engine.isCurrent(session)) applyEarConnectionState(engine, session, state)
+}
+
+function applyEarConnectionState(engine: Engine, session: Session, info: HeadsetDeviceInfo) {
+  const { device } = session
+  device.updateEarbuds(info)
+  engine.snapshot.disconnectedSide = device.missingEarbud
+  const hasBoth = !device.missingEarbud && !device.hasNoEarbud
+  if (!hasBoth) closeGates(engine, session)
+  if (engine.snapshot.status === 'paused') return showAvailability(engine, session)
+  if (hasBoth) return
+  const wasRunning = engine.isRunning(session)
+  const cause = device.missingEarbud ? 'singleEarDisconnected' : 'deviceDisconnected'
+  void engine.enqueue(async () => {
+    // What was being brought to life has opened the gates again since, and may have both earbuds back.
+    if (wasRunning || (engine.isRunning(session) && !device.isAvailable))
+      await pauseForDevice(engine, session, cause)
+  })
+}

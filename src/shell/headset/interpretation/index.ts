@@ -1,0 +1,26 @@
+import { app } from 'electron'
+import { LogFile } from '../../log-file'
+import { openSocket } from '../../socket'
+import { system } from '../../system'
+import { createNativeOpusEncoder } from '../audio-codec'
+import { getHeadsetService } from '../headset'
+import { DiagnosticsLog } from './diagnostics-log'
+import { AiSimultaneousInterpretationService } from './service'
+
+const LOG_FOLDER = 'ai-simultaneous-interpretation-logs'
+
+let service: AiSimultaneousInterpretationService | undefined
+
+/** The one service of the application. */
+export function getAiSimultaneousInterpretationService() {
+  service ??= new AiSimultaneousInterpretationService({
+    headset: getHeadsetService(),
+    openSocket,
+    createOpusEncoder: createNativeOpusEncoder,
+    diagnostics: new DiagnosticsLog(
+      suffix => new LogFile({ folder: LOG_FOLDER, prefix: 'ws', suffix, extension: 'log' }),
+    ),
+    application: { appVersion: app.getVersion(), platform: system, arch: process.arch },
+  })
+  return service
+}

@@ -1,0 +1,41 @@
+/** Ends what nobody speaks in, and what has lasted too long. */
+import type { Engine } from './engine'
+import { pauseSession } from './pause'
+import type { Session } from './session'
+
+/** Running time without a word after which a session pauses. */
+export const NO_CONTENT_TIMEOUT_MS = 5 * 60 * 1000
+const DURATION_CHECK_MS = 1000
+
+export function startNoContentTimer(engine: Engine, session: Session) {
+  clearTimeout(session.noContentTimer)
+  if (engine.transcripts.hasSpeech()) return
+  session.noContentTimer = setTimeout(() => {
+    if (!engine.isRunning(session) || engine.transcripts.hasSpeech()) return
+    engine.log(session, 'noContentTimeout', { timeoutMs: NO_CONTENT_TIMEOUT_MS })
+    void engine.enqueue(() => pauseSession(engine, 'noContent'))
+  }, NO_CONTENT_TIMEOUT_MS)
+}
+
+export function startDurationCheck(engine: Engine, session: Session) {
+  session.durationTimer = setInterval(() => {
+    const isOver = session.translationTime.elapsed >= session.options.durationLimitMs
+    if (isOver && engine.isRunning(session)) reachDurationLimit(engine, session)
+  }, DURATION_CHECK_MS)
+}
+
+/** Acts once in a session, whoever noticed it first. */
+export function reachDurationLimit(engine: Engine, session: Session) {
+  return engine.enqueue(async () => {
+    if (!engine.isCurrent(session) || session.durationLimitHandled) return engine.success()
+    session.durationLimitHandled = true
+    engine.log(session, 'durationLimitReached', {
+      durationLimitMs: session.options.durationLimitMs,
+      translationElapsedMs: Math.round(session.translationTime.elapsed),
+    })
+    const { status } = engine.snapshot
+    if (status === 'running') return pauseSession(engine, 'sessionDurationLimit')
+    if (status === 'paused') engine.setStatus('paused', 'sessionDurationLimit')
+    return engine.success()
+  })
+}

@@ -1,0 +1,62 @@
+/** What each side hears can change at any time. */
+import type { AiSimulCommandResult, AiSimulListening } from '../../bridge/contract'
+import type { Engine } from './engine'
+import { type Session, SIDES } from './session'
+import { normalizeError } from './session-error'
+import { isHeard } from './session-playback'
+
+/** To be called from within a step of the chain. */
+export async function updateListening(
+  engine: Engine,
+  next: AiSimulListening,
+): Promise<AiSimulCommandResult> {
+  const { session, snapshot } = engine
+  if (!session || !['waitingForMeeting', 'running', 'paused'].includes(snapshot.status))
+    return engine.invalidState('updateListening')
+  const previous = structuredClone(session.options.listening)
+  engine.log(session, 'listeningUpdateRequested', { status: snapshot.status, previous, next })
+  if (snapshot.status === 'running') {
+    try {
+      await apply(session, previous, next)
+    } catch (failure) {
+      const error = normalizeError(failure, true)
+      engine.log(session, 'listeningUpdateFailed', { code: error.code, message: error.message })
+      await rollBack(engine, session, previous, next)
+      return engine.failure(error)
+    }
+  }
+  session.options.listening = structuredClone(next)
+  snapshot.listening = structuredClone(next)
+  engine.emitStatus()
+  engine.log(session, 'listeningUpdateCompleted', { listening: next })
+  return engine.success()
+}
+
+const changedSides = (previous: AiSimulListening, next: AiSimulListening) =>
+  SIDES.filter(side => isHeard(side, previous) !== isHeard(side, next))
+
+async function apply({ playback }: Session, previous: AiSimulListening, next: AiSimulListening) {
+  const changed = changedSides(previous, next)
+  await Promise.all(changed.map(side => playback.stop(side, false)))
+  await playback.applyListening(next)
+  for (const side of changed) if (isHeard(side, next)) await playback.start(side)
+}
+
+async function rollBack(
+  engine: Engine,
+  session: Session,
+  previous: AiSimulListening,
+  next: AiSimulListening,
+) {
+  const { playback } = session
+  try {
+    await playback.applyListening(previous)
+    for (const side of changedSides(previous, next)) {
+      if (isHeard(side, previous)) await playback.start(side)
+      else await playback.stop(side, false)
+    }
+  } catch (failure) {
+    const { code, message } = normalizeError(failure)
+    engine.log(session, 'listeningRollbackFailed', { code, message })
+  }
+}

@@ -1,0 +1,83 @@
+/** A pause ends both connections and keeps their records open. */
+import type { AiSimulCommandResult, AiSimulPauseCause } from '../../bridge/contract'
+import { closeClients, finishClients } from './connections'
+import type { Engine } from './engine'
+import { logRecorderFailure } from './recorder'
+import { type Session, SIDES } from './session'
+import { normalizeError } from './session-error'
+import { LEASE_OWNER } from './session-headset'
+import { failSession } from './stop'
+
+/** The headset itself is the reason, so it may refuse what a pause asks of it. */
+const deviceCauses: AiSimulPauseCause[] = [
+  'meetingDisconnected',
+  'deviceDisconnected',
+  'singleEarDisconnected',
+]
+const incompleteFinish: Partial<Record<AiSimulPauseCause, string>> = {
+  networkError: 'networkPauseWsFinishIncomplete',
+  serviceError: 'servicePauseWsFinishIncomplete',
+}
+
+/** To be called from within a step of the chain. */
+export async function pauseSession(
+  engine: Engine,
+  cause: AiSimulPauseCause,
+  recorderAlreadyInterrupted = false,
+): Promise<AiSimulCommandResult> {
+  const { session, snapshot } = engine
+  const isPausing = snapshot.status === 'pausing' && snapshot.pauseCause === cause
+  if (!session || !(snapshot.status === 'running' || isPausing)) return engine.invalidState('pause')
+  engine.log(session, 'pauseRequested', { cause, recorderAlreadyInterrupted })
+  if (!isPausing) engine.setStatus('pausing', cause)
+  session.greeting?.cancel()
+  engine.closeGates(session)
+  try {
+    await pauseHeadset(engine, session, cause, recorderAlreadyInterrupted)
+    const { completed } = await finishClients(session, false)
+    closeClients(session)
+    const isDevicePause = recorderAlreadyInterrupted || deviceCauses.includes(cause)
+    if (completed < SIDES.length) {
+      const event = incompleteFinish[cause] ?? (isDevicePause && 'devicePauseWsFinishIncomplete')
+      if (!event) throw new Error('AI simul pause did not complete on both routes')
+      engine.log(session, event, { completedRoutes: completed })
+    }
+  } catch (failure) {
+    return failSession(engine, failure)
+  }
+  engine.transcripts.forceSegmentation(session.routes)
+  engine.publisher.publish(true)
+  engine.setStatus('paused', cause, canResumeAfter(session, cause))
+  engine.log(session, 'pauseCompleted', { cause, canResume: snapshot.canResume })
+  return engine.success()
+}
+
+/** A session that has lasted as long as it may can only be ended. */
+export const canResumeAfter = ({ device }: Session, cause: AiSimulPauseCause | undefined) =>
+  cause !== 'sessionDurationLimit' && device.isAvailable
+
+async function pauseHeadset(
+  engine: Engine,
+  session: Session,
+  cause: AiSimulPauseCause,
+  recorderAlreadyInterrupted: boolean,
+) {
+  const isDeviceCause = deviceCauses.includes(cause)
+  try {
+    await session.playback.stopAll()
+  } catch (failure) {
+    if (!isDeviceCause && !recorderAlreadyInterrupted) throw failure
+    session.playback.forgetPlayers()
+    const { code } = normalizeError(failure)
+    engine.log(session, 'devicePausePlayerStopFailed', { code })
+  }
+  if (recorderAlreadyInterrupted) return
+  const pauseReason = cause === 'sessionDurationLimit' ? { pauseReason: 1 } : {}
+  try {
+    const options = { ...session.recorderProgress, ...pauseReason }
+    await engine.headset.pauseRecorder(options, LEASE_OWNER)
+  } catch (failure) {
+    await logRecorderFailure(engine, session, 'pauseRecorder', failure)
+    if (!isDeviceCause) throw failure
+  }
+}

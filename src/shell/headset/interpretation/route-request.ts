@@ -1,0 +1,87 @@
+/** The header of every frame that a route sends. */
+import {
+  type AiSimulProtocolConfig,
+  type AiSimulRouteConfig,
+  isEnglishChinesePair,
+} from './protocol'
+
+/** What a connection knows of itself. */
+export interface ConnectionNames {
+  session: string
+  cid: string
+  traceId: string
+  recordId: string
+}
+
+export interface RouteFrameKind {
+  type: 'data' | 'close'
+  /** No more sound follows on this connection. */
+  lastFrame?: boolean
+  /** Nothing will follow in this record. */
+  lastSession?: boolean
+}
+
+const codec = { format: 'opus-wb', bit: 16, rate: 16000, channels: 1, framesize: 40 }
+
+export function buildMeta(
+  protocol: AiSimulProtocolConfig,
+  route: AiSimulRouteConfig,
+  { session, cid, traceId, recordId }: ConnectionNames,
+  { type, lastFrame = false, lastSession = false }: RouteFrameKind,
+) {
+  const { appid, bizid, modelid, pver, accesskey, deviceId } = protocol
+  return {
+    type,
+    s: session,
+    cid,
+    l: lastFrame,
+    c: {
+      base: {
+        appid,
+        bizid,
+        modelid,
+        pver,
+        version: '1644',
+        uid: route.login.uid,
+        deviceid: deviceId,
+        accesskey,
+        endpoint: { platform: 'PC', sysid: 'default', sysver: 'default' },
+        logooninfo: { session: route.login.session, traceid: traceId },
+        nettype: '',
+        devicetype: 0,
+      },
+      param: {
+        source: [route.sourceLang],
+        target: route.targetLang,
+        voicename: route.roleReplicationEnabled ? '' : route.voiceName,
+        speed: route.speed,
+        vadtime: 2000,
+        timestamp: `${Date.now()}`,
+        translator: [route.domainCode],
+        pgsflag: true,
+        autotts: 'true',
+        autodirection: false,
+        retdirectpgs: true,
+        reqcodec: codec,
+        rescodec: codec,
+        hotwordIds: [],
+        savetransrecord: true,
+        recordid: recordId,
+        recordtitle: route.recordTitle,
+        lastsession: lastSession,
+        livereqparam: { liveid: '', pause: false },
+        rightparam: { version: '1' },
+        llmtransparam: { llmtrans: isEnglishChinesePair(route.sourceLang, route.targetLang) },
+        extparam: { respectTrans: 'false', smartTTS: 'true' },
+        roleseparate: false,
+        scene: 3,
+        assistant: route.assistant,
+        twinrecordid: route.twinRecordId,
+        timbrecloningid: '',
+        timbrecloningids: [],
+        rolerep: route.roleReplicationEnabled,
+        senst_return_error: true,
+      },
+    },
+  }
+}

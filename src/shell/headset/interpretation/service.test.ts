@@ -1,0 +1,259 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createRig, startOptions } from './session-rig'
+
+let rig: ReturnType<typeof createRig>
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {})
+  rig = createRig()
+  return () => {
+    vi.useRealTimers()
+    vi.restoreAllMocks()
+  }
+})
+
+/** Sound of one side, in packets. */
+function speak(audioType: string, packets: number, sequence = 0) {
+  for (let packet = 0; packet < packets; packet++) {
+    const data = new Uint8Array(320).fill(packet + 1)
+    rig.headset.hear({ audioType, sequence: sequence + packet * 8, data })
+  }
+}
+
+const status = () => rig.service.getSnapshot().status
+
+it('carries both sides to each other, and ends with two complete records', async () => {
+  expect(await rig.run()).toMatchObject({ ok: true, snapshot: { status: 'running' } })
+  speak('nearEnd', 3)
+  const local = rig.cloud.latest('local')
+  const remote = rig.cloud.latest('remote')
+  expect(local.headers.at(-1)!.c.param).toMatchObject({ source: ['cmn-Hans-CN'], target: 'en-US' })
+  expect(local.payloads.filter(({ length }) => length > 0).map(([first]) => first)).toEqual([
+    1, 2, 3,
+  ])
+  expect(remote.payloads.filter(payload => payload[0] === 1)).toEqual([])
+
+  local.reply({ t: 'iat', r: '你好', pgs: true, iatresulttime: [0, 500] })
+  local.reply({ t: 'its', r: 'Hello', pgs: true, itsrinfo: { itsreqtim: [0, 500] } })
+  local.reply({ t: 'tts', l: true }, new Uint8Array(80))
+  await rig.pass(10)
+  expect(rig.headset.named('player.feed')).toMatchObject([
+    [{ audioType: 'farEnd', isLastFrame: true }],
+  ])
+  expect(rig.service.getSnapshot().transcriptItems).toMatchObject([
+    { side: 'local', sourceText: '你好', translatedText: 'Hello', sourceLang: 'cmn-Hans-CN' },
+  ])
+
+  const stop = rig.service.stop()
+  await rig.pass(500)
+  await stop
+  expect(rig.ended()).toMatchObject([{ reason: 'user', historySaveStatus: 'complete' }])
+  const records = [...rig.cloud.records.values()]
+  expect(records.map(({ isClosed }) => isClosed)).toEqual([true, true])
+  expect(new Set(records.map(({ twin }) => twin)).size).toBe(1)
+  expect(rig.headset.isRecording).toBe(false)
+  expect(JSON.stringify(rig.log)).not.toContain('secret-login')
+})
+
+it('waits for the meeting, and ends with it', async () => {
+  rig.headset.workState = 0
+  await rig.run()
+  expect(status()).toBe('waitingForMeeting')
+  expect(rig.cloud.sockets).toEqual([])
+  rig.headset.emit('workStateChanged', { state: 4 })
+  await rig.pass(100)
+  expect(status()).toBe('running')
+  rig.headset.emit('workStateChanged', { state: 0 })
+  await rig.pass(500)
+  expect(status()).toBe('idle')
+  expect(rig.ended()).toMatchObject([{ reason: 'meetingDisconnected' }])
+})
+
+it('tries to connect four times, each with new records, then says why and lets the next start', async () => {
+  rig.cloud.handshakes = Array(8).fill('500000')
+  const start = rig.service.start(startOptions())
+  await rig.pass(8000)
+  expect(await start).toMatchObject({ ok: false, error: { code: '500000' } })
+  expect(rig.logged('startRetryScheduled').map(({ delayMs }) => delayMs)).toEqual([
+    1000, 2000, 4000,
+  ])
+  expect(
+    new Set(rig.cloud.sockets.map(({ headers }) => headers[0]!.c.param.twinrecordid)).size,
+  ).toBe(4)
+  expect(rig.statuses().at(-1)).toEqual(['idle', undefined])
+  expect(rig.headset.isRecording).toBe(false)
+  expect(await rig.run()).toMatchObject({ ok: true })
+})
+
+it.each([
+  ['one connection is cut', () => rig.cloud.latest('local').cut()],
+  [
+    'both are cut',
+    () => {
+      rig.cloud.latest('local').cut()
+      rig.cloud.latest('remote').cut()
+    },
+  ],
+])('goes on with the same records after %s', async (_, fail) => {
+  await rig.run()
+  fail()
+  await rig.pass(12_000)
+  expect(status()).toBe('running')
+  expect(rig.cloud.records.size).toBe(2)
+  expect(rig.cloud.sockets).toHaveLength(4)
+  expect(rig.headset.isRecording).toBe(true)
+  speak('farEnd', 1, 500)
+  expect(rig.cloud.latest('remote').payloads.at(-1)![0]).toBe(1)
+})
+
+it('rests with a reason when nobody answers any more, and can be resumed', async () => {
+  await rig.run()
+  rig.cloud.handshakes = Array(6).fill('refuse')
+  rig.cloud.latest('remote').cut()
+  await rig.pass(20_000)
+  expect(rig.statuses().at(-1)).toEqual(['paused', 'networkError'])
+  expect(rig.errors()).toMatchObject([{ code: 'networkError' }])
+  const resume = rig.service.resume()
+  await rig.pass(100)
+  expect(await resume).toMatchObject({ ok: true, snapshot: { status: 'running' } })
+})
+
+it('pauses for a lost earbud, and goes on with both', async () => {
+  await rig.run()
+  speak('nearEnd', 1)
+  const { deviceInfo } = rig.headset.snapshot
+  deviceInfo!.leftState = 'unknow'
+  rig.headset.emit('deviceInfoChanged', { leftState: 'unknow' })
+  speak('nearEnd', 5, 8)
+  await rig.pass(100)
+  expect(rig.service.getSnapshot()).toMatchObject({
+    status: 'paused',
+    pauseCause: 'singleEarDisconnected',
+    disconnectedSide: 'left',
+    canResume: false,
+  })
+  expect(await rig.service.resume()).toMatchObject({
+    error: { message: 'Left earbud is disconnected' },
+  })
+
+  deviceInfo!.leftState = 'wear'
+  rig.headset.emit('deviceInfoChanged', { leftState: 'wear' })
+  expect(rig.service.getSnapshot().canResume).toBe(true)
+  const resume = rig.service.resume()
+  await rig.pass(100)
+  expect(await resume).toMatchObject({ ok: true })
+  expect(rig.cloud.records.size).toBe(2)
+})
+
+it('does not run on with one earbud that was lost while it resumed', async () => {
+  await rig.run()
+  const pause = rig.service.pause()
+  await rig.pass(100)
+  await pause
+  rig.headset.manager.player.start = () =>
+    rig.headset.emit('deviceInfoChanged', { rightState: 'unknown' })
+  void rig.service.resume()
+  await rig.pass(200)
+  expect(rig.statuses().at(-1)).toEqual(['paused', 'singleEarDisconnected'])
+})
+
+const english = { voiceName: 'john', speed: 50 }
+const toFrench = {
+  sourceLang: 'fr-FR',
+  targetLang: 'cmn-Hans-CN',
+  voice: { sourceLanguage: english, targetLanguage: english },
+}
+
+it('switches languages in place, and keeps the old pair when the service refuses', async () => {
+  await rig.run()
+  const languages = () => rig.cloud.latest('remote').headers[0]!.c.param.source
+  let update = rig.service.updateLanguage(toFrench)
+  await rig.pass(200)
+  expect(await update).toMatchObject({ ok: true, snapshot: { status: 'running' } })
+  expect(languages()).toEqual(['fr-FR'])
+  expect(rig.cloud.records.size).toBe(2)
+
+  rig.cloud.handshakes = ['020002', '020002']
+  update = rig.service.updateLanguage({ ...toFrench, sourceLang: 'xx' })
+  await rig.pass(200)
+  expect(await update).toMatchObject({ ok: false, snapshot: { status: 'paused', canResume: true } })
+  expect(rig.headset.isRecording).toBe(false)
+  void rig.service.resume()
+  await rig.pass(200)
+  expect(languages()).toEqual(['fr-FR'])
+})
+
+it('ends when the login has expired, and pauses for good at the limit of its duration', async () => {
+  await rig.run()
+  rig.cloud.latest('remote').reply({ t: 'iat', c: '070007', d: 'Expired' })
+  expect(status()).toBe('stopping')
+  await rig.pass(500)
+  expect(rig.errors()).toEqual([
+    { code: '070007', message: 'Expired', recoverable: false, side: 'remote' },
+  ])
+  expect(rig.ended()).toMatchObject([{ reason: 'fatalError', historySaveStatus: 'partial' }])
+
+  await rig.run({ durationLimitMs: 3000 })
+  await rig.pass(4000)
+  expect(rig.statuses().at(-1)).toEqual(['paused', 'sessionDurationLimit'])
+  expect(rig.headset.named('recorder.pause').at(-1)).toMatchObject([{ pauseReason: 1 }])
+  expect(await rig.service.resume()).toMatchObject({ error: { code: 'sessionDurationLimit' } })
+})
+
+it('pauses when nobody speaks for five minutes', async () => {
+  await rig.run()
+  await rig.pass(5 * 60_000 + 1000)
+  expect(rig.statuses().at(-1)).toEqual(['paused', 'noContent'])
+})
+
+it.each(['getSnapshot', 'getWorkState', 'recorder.start', 'sides', 'player.start'])(
+  'gives up a start in which %s hangs, and starts the next time',
+  async call => {
+    rig.headset.hanging.add(call)
+    const start = rig.service.start(startOptions())
+    await rig.pass(30_000)
+    expect(await start).toMatchObject({ ok: false, snapshot: { status: 'idle' } })
+    rig.headset.hanging.clear()
+    expect(await rig.run()).toMatchObject({ ok: true })
+  },
+)
+
+it.each(['player.stop', 'recorder.pause', 'recorder.stop'])(
+  'ends a pause and a stop in which %s hangs within their limits',
+  async call => {
+    await rig.run()
+    rig.headset.hanging.add(call)
+    void rig.service.pause()
+    await rig.pass(30_000)
+    void rig.service.stop()
+    await rig.pass(10_100)
+    expect(status()).toBe('idle')
+    expect(rig.ended()).toHaveLength(1)
+    rig.headset.hanging.clear()
+    await rig.pass(10_000)
+    expect(await rig.run()).toMatchObject({ ok: true })
+  },
+)
+
+it('keeps one session of two starts, and none of a start that is stopped', async () => {
+  const starts = [rig.service.start(startOptions()), rig.service.start(startOptions())]
+  await rig.pass(200)
+  expect(await Promise.all(starts)).toMatchObject([
+    { ok: true },
+    { error: { code: 'invalidState' } },
+  ])
+  void rig.service.stop('logout')
+  void rig.service.stop('user')
+  await rig.pass(500)
+  expect(rig.ended()).toMatchObject([{ reason: 'logout' }])
+
+  const start = rig.service.start(startOptions())
+  await rig.pass(5)
+  const stop = rig.service.stop()
+  await rig.pass(500)
+  expect(await start).toMatchObject({ ok: false })
+  expect(await stop).toMatchObject({ ok: true, snapshot: { status: 'idle' } })
+  expect(rig.headset.isRecording).toBe(false)
+})

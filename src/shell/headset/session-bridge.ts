@@ -1,0 +1,80 @@
+/** Opens the interpretation sessions to the pages. */
+import type { AiSimulPauseCause, AiSimulSessionEvent } from '../bridge/contract'
+import { serve } from '../bridge/serve'
+import { broadcast } from '../windows'
+import {
+  closeAiSimulFloatingWindow,
+  focusMainWindowForAiSimulPrompt,
+  openAiSimulFloatingWindow,
+  openAiSimulListeningSettings,
+  parseCloseFloatingOptions,
+  parseFloatingOptions,
+  restoreAiSimulMainWindowIfHidden,
+  setAiSimulFloatingVisibilityListener,
+  updateAiSimulFloatingDisplay,
+} from './floating-window'
+import { getAiSimultaneousInterpretationService } from './interpretation'
+import { downloadLanguageConfig } from './language-config'
+import {
+  parseEndReason,
+  parseLanguageUpdate,
+  parseListening,
+  parseStartOptions,
+} from './session-arguments'
+
+let isRegistered = false
+
+export function registerAiSimultaneousInterpretationIpc() {
+  if (isRegistered) return
+  isRegistered = true
+  const sessions = getAiSimultaneousInterpretationService()
+  sessions.subscribe(tellWindows)
+  setAiSimulFloatingVisibilityListener(visible => tellWindows({ type: 'floatingWindow', visible }))
+
+  serve('aiSimultaneousInterpretation', {
+    downloadLanguageConfig,
+    start: options => sessions.start(parseStartOptions(options)),
+    pause: () => sessions.pause(),
+    resume: () => sessions.resume(),
+    stop: reason => sessions.stop(parseEndReason(reason)),
+    updateLanguage: update => sessions.updateLanguage(parseLanguageUpdate(update)),
+    updateListening: listening => sessions.updateListening(parseListening(listening)),
+    getSnapshot: () => sessions.getSnapshot(),
+    async openFloatingWindow(options) {
+      const snapshot = sessions.getSnapshot()
+      if (['idle', 'starting', 'stopping'].includes(snapshot.status)) {
+        const message = 'Floating window is available after interpretation starts'
+        return { ok: false, error: { code: 'invalidState', message, recoverable: true }, snapshot }
+      }
+      await openAiSimulFloatingWindow(parseFloatingOptions(options))
+      return { ok: true, snapshot: sessions.getSnapshot() }
+    },
+    updateFloatingDisplay: options => updateAiSimulFloatingDisplay(parseFloatingOptions(options)),
+    closeFloatingWindow(options) {
+      closeAiSimulFloatingWindow()
+      if (parseCloseFloatingOptions(options).restoreMainWindow) restoreAiSimulMainWindowIfHidden()
+      return { ok: true, snapshot: sessions.getSnapshot() }
+    },
+    openListeningSettings: openAiSimulListeningSettings,
+    onEvent() {},
+  })
+}
+
+const deviceLosses: (string | undefined)[] = ['deviceDisconnected', 'singleEarDisconnected']
+/** Pauses about which the main window asks the user. */
+const prompts: (AiSimulPauseCause | undefined)[] = [
+  'deviceDisconnected',
+  'singleEarDisconnected',
+  'sessionDurationLimit',
+  'serviceError',
+]
+
+function tellWindows(event: AiSimulSessionEvent) {
+  broadcast('aiSimultaneousInterpretation.onEvent', event)
+  if (event.type === 'ended') closeAiSimulFloatingWindow()
+  if (event.type === 'error' && deviceLosses.includes(event.error.code))
+    focusMainWindowForAiSimulPrompt()
+  if (event.type !== 'status' || event.status !== 'paused') return
+  if (deviceLosses.includes(event.pauseCause)) closeAiSimulFloatingWindow()
+  if (prompts.includes(event.pauseCause)) focusMainWindowForAiSimulPrompt()
+}
