@@ -12,12 +12,18 @@ const programs = [
   { input: 'host/register.ts', file: 'dist/host/register.cjs' },
   { input: 'host/page/main.ts', file: 'dist/host/page.js', format: 'iife' },
   { input: 'service/main.ts', file: 'dist/service/main.cjs' },
-  ...['recorder/win/mix_lib_node', 'recorder/mac/mac_record_helper', 'window-manager'].map(standIn),
+  ...[
+    'recorder/win/mix_lib_node',
+    'recorder/mac/mac_record_helper',
+    'window-manager',
+    'audio-codec',
+  ].map(path => standIn(path)),
+  standIn('headset/index', '@zentriq/headset-sdk'),
 ]
 
-/** Takes the place of a native module that isn't here; its folders are those of the module. */
-function standIn(path) {
-  return { input: `native/stand-ins/${path}.ts`, file: `dist/stand-ins/${path}.cjs` }
+/** Takes the place of a native module that isn't here. */
+function standIn(path, module = path) {
+  return { input: `native/stand-ins/${path}.ts`, file: `dist/stand-ins/${module}.cjs` }
 }
 
 /** A deployment's own settings: a JSON file named in APP_BUILD_ENV. */
@@ -30,7 +36,7 @@ async function buildProgram({ input, file, format = 'cjs' }) {
   const bundle = await rolldown({
     input: at(input),
     platform: 'node',
-    external: ['electron', 'bufferutil', 'utf-8-validate'],
+    external: ['electron', 'bufferutil', 'utf-8-validate', 'opusscript'],
     resolve: { alias: { '@': at('src') } },
     tsconfig: false,
     transform: { define },

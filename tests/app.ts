@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { chooseHost } from '../scripts/set-up.mjs'
 import { type Service, type ServiceOptions, startService } from '../service/server'
+import { headsetOf } from './headset'
 import { startInChromium } from './hosts/chromium'
 import { startInElectron } from './hosts/electron'
 import type { Process } from './hosts/host'
@@ -23,6 +24,8 @@ export interface LaunchOptions {
   service?: ServiceOptions | Service | false
   /** The ball that first appears on Windows; most tests do without its two windows. */
   floatingBall?: boolean
+  /** Earbuds in reach from the start, which connect once a user is signed in; most tests do without. */
+  headset?: boolean
   env?: Record<string, string>
   args?: string[]
   /** Another main script than the application's. */
@@ -44,6 +47,7 @@ export async function launch(options: LaunchOptions = {}) {
   }
   const downloads = join(userData, 'Downloads')
   const standIns = join(userData, 'stand-ins')
+  if (!options.userData && !options.headset) headsetOf({ standIns }).set({ isInReach: false })
   const service = await prepareService(options.service)
   const inElectron = chooseHost() === 'electron'
   const start = inElectron ? startInElectron : startInChromium
