@@ -1,4 +1,6 @@
 /** What windows may ask of the earbuds. Each reader gives the checked value, with nothing else that came along. */
+
+import { createHeadsetError } from '@/common/headset-error'
 import {
   HEADSET_COMPRESSION_RATIOS,
   HEADSET_PLAYER_AUDIO_TYPES,
@@ -10,7 +12,6 @@ import {
   type HeadsetRecorderStartOptions,
   type HeadsetSideSoundState,
 } from '../bridge/types/headset'
-import { createHeadsetError } from './headset-error'
 
 const LONGEST_FEED = 480_000
 

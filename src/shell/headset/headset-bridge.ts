@@ -1,5 +1,6 @@
 /** Opens the earbuds to the pages. */
 import type { WebContents } from 'electron'
+import { serializeHeadsetError } from '@/common/headset-error'
 import type { HeadsetDataFrame, HeadsetInvokeResult } from '../bridge/contract'
 import { serve } from '../bridge/serve'
 import { broadcast } from '../windows'
@@ -14,7 +15,6 @@ import {
   readBoolean,
   readRequiredString,
 } from './headset-arguments'
-import { serializeHeadsetError } from './headset-error'
 
 /** The pages that want to hear the recorded sound. */
 const dataSubscribers = new Set<WebContents>()

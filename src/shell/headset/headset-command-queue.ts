@@ -1,7 +1,8 @@
 /** Runs the commands to the earbuds one at a time: those that control them before the sound to be played. */
+
+import { createHeadsetError, serializeHeadsetError } from '@/common/headset-error'
 import type { BluetoothManagerError } from '../bridge/contract'
 import { Listeners } from '../listeners'
-import { createHeadsetError, serializeHeadsetError } from './headset-error'
 
 export type HeadsetCommandPriority = 'control' | 'feed'
 

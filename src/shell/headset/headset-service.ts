@@ -1,4 +1,6 @@
 /** The only way from the application to the earbuds. */
+
+import { createHeadsetError, serializeHeadsetError } from '@/common/headset-error'
 import type {
   HeadsetCapabilities,
   HeadsetDataFrame,
@@ -18,7 +20,6 @@ import {
   HeadsetCommandQueue,
   withinLimit,
 } from './headset-command-queue'
-import { createHeadsetError, serializeHeadsetError } from './headset-error'
 import { createManager, type HeadsetSdk, type HeadsetSdkManager } from './headset-sdk'
 
 type ManagerCall<Result> = (manager: HeadsetSdkManager) => Result | Promise<Result>

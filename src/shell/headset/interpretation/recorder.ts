@@ -1,6 +1,6 @@
 /** The headset and its recorder, as a session finds them when it goes on. */
 import { randomUUID } from 'node:crypto'
-import { serializeHeadsetError } from '../headset-error'
+import { serializeHeadsetError } from '@/common/headset-error'
 import { isReady } from './device-availability'
 import type { Engine } from './engine'
 import { summarizeHeadsetSnapshot } from './headset-summary'

@@ -1,5 +1,5 @@
-import { messageOf } from '@/common/error-message'
-import type { BluetoothManagerError } from '../bridge/contract'
+import type { BluetoothManagerError } from '@/shell/bridge/contract'
+import { messageOf } from './error-message'
 
 /** To be thrown; a window gets it through `serializeHeadsetError`, since errors lose their fields on the way. */
 export const createHeadsetError = (
