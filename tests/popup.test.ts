@@ -318,12 +318,18 @@ it('remembers its place, but not one on a display that is gone', async () => {
   await openPopup()
   expect((await stateOf('text-translate-window'))!.bounds).toMatchObject({ x: moved.x, y: moved.y })
 
-  writeFileSync(configFile(), JSON.stringify({ position: { x: 9000, y: 40 }, future: 1 }))
+  writeFileSync(configFile(), JSON.stringify({ position: { x: 9000, y: 880 }, future: 1 }))
   await app.restart()
   main = await app.window('main')
   await openPopup()
-  expect((await stateOf('text-translate-window'))!.bounds).toMatchObject({
-    x: before.x,
-    y: before.y,
-  })
+  // Only the shadow around it may leave the display, also when the popup grows.
+  const edges = async () => {
+    const { x, y, width, height } = (await stateOf('text-translate-window'))!.bounds
+    return { right: x + width, bottom: y + height, height }
+  }
+  const { height, ...corner } = await edges()
+  expect(corner).toEqual({ right: 1620, bottom: 920 })
+  await input(popup).fill('Hello.\n'.repeat(12))
+  await waitFor(async () => expect((await edges()).height).toBeGreaterThan(height))
+  expect(await edges()).toMatchObject(corner)
 })

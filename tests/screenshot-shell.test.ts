@@ -209,7 +209,7 @@ it('finds the windows of a display in its own units', async () => {
 })
 
 it('closes the menu of a pin when something else gets the focus', async () => {
-  const [image, bounds] = ['data:image/png;base64,', { x: 100, y: 100, width: 90, height: 60 }]
+  const [image, bounds] = ['data:image/png;base64,', { x: 100, y: -20, width: 90, height: 60 }]
   await main.evaluate(
     ([image, bounds]) =>
       desktopBridge.pin.create({

@@ -62,6 +62,11 @@ it('opens once above the bottom of the screen, in its last size as far as that i
   )
   await page.evaluate(() => desktopBridge!.si.closeFloating())
   await until(async () => expect(await subtitles()).toEqual([]))
+
+  // The last display was larger.
+  writeFileSync(file, JSON.stringify({ width: 3200, height: 140 }))
+  await open()
+  expect((await subtitles())[0]!.bounds).toMatchObject({ x: 0, width: 1600, height: 140 })
 })
 
 it('takes its recording with it, but not the next one', async () => {

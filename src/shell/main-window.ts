@@ -2,7 +2,6 @@ import { BrowserWindow, type BrowserWindowConstructorOptions, nativeTheme } from
 import { serve } from './bridge/serve'
 import { guardMainWindow } from './close-protocol'
 import { mainWindowClosing, mainWindowCreated } from './features'
-import { followMainPage } from './main-page'
 import { refreshByKey } from './menu'
 import { loadPage, pagePreferences } from './pages'
 import { isMac, isWindows } from './system'
@@ -35,7 +34,6 @@ export function createMainWindow() {
   })
   window.once('ready-to-show', () => window.show())
   refreshByKey(window)
-  followMainPage(window)
   if (isWindows) maximizeByTitle(window)
   const tellSize = () => sendTo(window, 'window.onMaximizedChange', fillsScreen(window))
   window.on('maximize', tellSize)

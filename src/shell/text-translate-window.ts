@@ -1,13 +1,20 @@
 /** The small window for translating a text without the main window. It is made once and then only hidden. */
-import { BrowserWindow, type BrowserWindowConstructorOptions, type Point, screen } from 'electron'
+import {
+  BrowserWindow,
+  type BrowserWindowConstructorOptions,
+  type Point,
+  type Rectangle,
+  screen,
+} from 'electron'
 import { serve } from './bridge/serve'
 import { isAppQuitAllowed } from './close-protocol'
 import { JsonFile } from './json-file'
 import { askMainPage, heardByMainPage } from './main-page'
 import { loadPage, pagePreferences } from './pages'
-import { contains, toPoint } from './point'
+import { toPoint } from './point'
 import { isMac, isWindows } from './system'
 import { relayTranslation } from './text-translate-relay'
+import { onRest, withinReach } from './window-habits'
 import { bringForward, mainWindow, minimize } from './windows'
 
 /** Room for the shadow that the page draws around itself; macOS draws its own. */
@@ -17,8 +24,6 @@ const WINDOW_HEIGHT_MIN = 144
 const WINDOW_HEIGHT_MAX = 320
 const POSITION_RIGHT = 20
 const POSITION_TOP = 36
-/** How long the window has to rest before its place is remembered. */
-const REST = 500
 
 interface TextTranslateWindowConfig {
   version: number
@@ -39,7 +44,6 @@ let translateWin: BrowserWindow | undefined
 let isOpen = false
 /** The main window was minimised to make room, and comes back when the popup goes. */
 let mainWindowWasVisible = false
-let positionTimer: NodeJS.Timeout | undefined
 
 /** The popup window, unless it has not been needed yet. */
 const popup = () => (translateWin?.isDestroyed() ? undefined : translateWin)
@@ -70,7 +74,7 @@ export function showTextTranslateWindow() {
   if (!window) createWindow()
   else if (isOpen) return bringForward(window)
   else {
-    if (!isReachable(window.getBounds())) window.setPosition(...defaultPosition())
+    window.setBounds(reachable(window.getBounds()))
     window.show()
     window.focus()
   }
@@ -90,7 +94,6 @@ export function hideTextTranslateWindow() {
 }
 
 export function destroyTextTranslateWindow() {
-  clearTimeout(positionTimer)
   popup()?.destroy()
   translateWin = undefined
 }
@@ -100,12 +103,12 @@ const look: BrowserWindowConstructorOptions = isMac
   : { transparent: isWindows }
 
 function createWindow() {
-  const [x, y] = storedPosition() ?? defaultPosition()
   const window = new BrowserWindow({
-    x,
-    y,
-    width: WINDOW_WIDTH_WITH_SHADOW,
-    height: WINDOW_HEIGHT_MIN + SHADOW_BUFFER,
+    ...reachable({
+      ...(configFile.readSync().position ?? defaultPosition()),
+      width: WINDOW_WIDTH_WITH_SHADOW,
+      height: WINDOW_HEIGHT_MIN + SHADOW_BUFFER,
+    }),
     frame: false,
     resizable: false,
     alwaysOnTop: true,
@@ -132,10 +135,7 @@ function createWindow() {
     hideTextTranslateWindow()
     destroyTextTranslateWindow()
   })
-  window.on('move', () => {
-    clearTimeout(positionTimer)
-    positionTimer = setTimeout(savePosition, REST)
-  })
+  onRest(window, savePosition)
   void loadPage(window, 'text-translate-window')
 }
 
@@ -146,7 +146,7 @@ function updateWindowHeight(height: number) {
   const size = { width: WINDOW_WIDTH_WITH_SHADOW, height: content + SHADOW_BUFFER }
   // Some systems hold a window that can't be resized to its size, whoever asks.
   window.setResizable(true)
-  window.setBounds({ ...window.getBounds(), ...size }, false)
+  window.setBounds(reachable({ ...window.getBounds(), ...size }), false)
   window.setResizable(false)
 }
 
@@ -160,26 +160,14 @@ function triggerLogin() {
 
 // --- the window's place
 
-function defaultPosition(): [x: number, y: number] {
+function defaultPosition(): Point {
   const { width } = screen.getPrimaryDisplay().workArea
-  return [width - WINDOW_WIDTH_WITH_SHADOW - POSITION_RIGHT, POSITION_TOP]
+  return { x: width - WINDOW_WIDTH_WITH_SHADOW - POSITION_RIGHT, y: POSITION_TOP }
 }
 
-function storedPosition(): [x: number, y: number] | undefined {
-  const { position } = configFile.readSync()
-  return position && isReachable(position) ? [position.x, position.y] : undefined
-}
+const reachable = (bounds: Rectangle) => withinReach(bounds, SHADOW_BUFFER / 2)
 
-/** The display that the window stood on may be gone: without its upper edge nobody could move it back. */
-function isReachable({ x, y }: Point) {
-  const edge = { x: x + WINDOW_WIDTH_WITH_SHADOW / 2, y: y + SHADOW_BUFFER }
-  return screen.getAllDisplays().some(({ workArea }) => contains(workArea, edge))
-}
-
-function savePosition() {
-  const window = popup()
-  if (!window) return
-  const { x, y } = window.getBounds()
+function savePosition({ x, y }: Point) {
   configFile
     .write({ ...configFile.readSync(), position: { x, y } })
     .catch(error => console.error('Failed to save text translate window config:', error))

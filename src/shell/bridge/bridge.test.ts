@@ -1,4 +1,4 @@
-import type { EventEmitter } from 'node:events'
+import { EventEmitter } from 'node:events'
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { DesktopBridge } from './contract'
 import type { HeadsetInvokeResult } from './types/headset'
@@ -41,11 +41,14 @@ vi.mock('electron', async () => {
 let bridge: DesktopBridge
 let toPage: EventEmitter
 let serve: typeof import('./serve').serve
+let listenersOf: typeof import('./listeners-of').listenersOf
 
 beforeAll(async () => {
   await import('./preload')
   bridge = globalThis.desktopBridge!
   serve = (await import('./serve')).serve
+  listenersOf = (await import('./listeners-of')).listenersOf
+  link.from.sender = mainPage.sender = new EventEmitter()
   toPage = (await import('electron')).ipcRenderer as unknown as EventEmitter
   const { setMainWindow } = await import('../windows')
   setMainWindow({ isDestroyed: () => false, webContents: link.from.sender } as never)
@@ -160,6 +163,24 @@ it('raises a headset failure with all its fields and counts the listeners of its
   toPage.emit('headset.onData', {}, 'frame')
   expect(heard).toHaveLength(3)
   expect(subscriptions).toEqual([true, false])
+})
+
+it('knows who listens to a feed until the page is replaced, crashes or stops', () => {
+  const page = mainPage.sender as EventEmitter
+  serve('si', { onMouseInsideChange() {} } as never)
+  const listen = () => bridge.si.onMouseInsideChange(() => {})
+  const isHeard = () => listenersOf('si.onMouseInsideChange').size > 0
+  for (const end of ['did-navigate', 'render-process-gone', 'destroyed']) {
+    const stop = listen()
+    expect(isHeard()).toBe(true)
+    page.emit(end)
+    expect(isHeard(), end).toBe(false)
+    stop()
+  }
+  const stop = listen()
+  expect(isHeard()).toBe(true)
+  stop()
+  expect(isHeard()).toBe(false)
 })
 
 it('removes every update listener of the window at once, and no others', () => {

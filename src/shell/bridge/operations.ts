@@ -136,11 +136,17 @@ export type Bridge<Contract> = { readonly [Name in keyof Contract]: PageSide<Con
 /** What the shell answers a request with; an error crosses as its message. */
 export type Reply = { value: unknown } | { failure: string }
 
-/** The events of a contract as pairs of path and payload. */
-export type EventsOf<Contract, Prefix extends string = ''> = {
-  [Name in keyof Contract & string]: Contract[Name] extends Event<infer P> | Feed<infer P>
+/** The events of a contract, or only those of one kind, as pairs of path and payload. */
+export type EventsOf<
+  Contract,
+  Prefix extends string = '',
+  Kind extends 'event' | 'feed' = 'event' | 'feed',
+> = {
+  [Name in keyof Contract & string]: Contract[Name] extends (Event<infer P> | Feed<infer P>) & {
+    kind: Kind
+  }
     ? [name: `${Prefix}${Name}`, payload: P]
     : Contract[Name] extends Operation
       ? never
-      : EventsOf<Contract[Name], `${Prefix}${Name}.`>
+      : EventsOf<Contract[Name], `${Prefix}${Name}.`, Kind>
 }[keyof Contract & string]

@@ -3,6 +3,7 @@ import { messageOf } from '@/common/error-message'
 import { isOwnPage } from '../pages'
 import { mainWindow } from '../windows'
 import { contract } from './contract'
+import { noteListening } from './listeners-of'
 import {
   type Command,
   type CommandResult,
@@ -74,6 +75,7 @@ function serveOne(operation: Operation, channel: string, handler: AnyHandler) {
     ipcMain.removeAllListeners(channel)
     ipcMain.on(channel, async (event, value: unknown) => {
       if (!mayCall(event)) return console.error(`[Security] Refused ${channel}`)
+      if (operation.kind === 'feed') noteListening(channel, event.sender, value === true)
       try {
         await handler(value, event.sender)
       } catch (error) {

@@ -1,13 +1,13 @@
 /** The small window that shows an AI interpretation over whatever the user is doing. */
-import { BrowserWindow, screen } from 'electron'
+import { BrowserWindow, type Rectangle, screen } from 'electron'
 import { type AiSimulFloatingOptions, DISPLAY_MODES } from '../bridge/types/ai-simul'
 import { JsonFile } from '../json-file'
 import { openPage, pagePreferences } from '../pages'
+import { onRest, watchCursor } from '../window-habits'
 import { bringForward, mainWindow, sendTo } from '../windows'
 import { fitBounds, MIN_BOUNDS, readBounds } from './floating-bounds'
 
 const SAVE_DELAY = 300
-const CURSOR_INTERVAL = 100
 const PAGE_PATH = '/ai-simultaneous-interpretation'
 
 export const DEFAULT_FLOATING_OPTIONS: AiSimulFloatingOptions = {
@@ -112,16 +112,17 @@ async function create() {
   current = window
   window.setAlwaysOnTop(true, 'screen-saver')
 
-  const stopWatching = watchCursor(window)
-  const stopSaving = keepBounds(window)
+  watchCursor(window, inside => {
+    if (!isCurrent(window)) return
+    sendTo(window, 'aiSimultaneousInterpretation.onEvent', { type: 'floatingMouseInside', inside })
+  })
+  onRest(window, keepBounds, SAVE_DELAY)
   window.once('ready-to-show', () => {
     if (!isCurrent(window)) return
     window.show()
     tellVisibility(true)
   })
   window.once('closed', () => {
-    stopWatching()
-    stopSaving()
     // A window that was opened since then stays visible.
     if (current !== window && current) return
     current = undefined
@@ -164,40 +165,8 @@ function sendDisplay(window: BrowserWindow | undefined) {
   sendTo(window, 'aiSimultaneousInterpretation.onEvent', { type: 'floatingDisplay', ...display })
 }
 
-function keepBounds(window: BrowserWindow) {
-  let timer: NodeJS.Timeout | undefined
-  const saveSoon = () => {
-    clearTimeout(timer)
-    timer = setTimeout(() => {
-      if (window.isDestroyed()) return
-      const { x, y, width, height } = window.getBounds()
-      file
-        .write({ x, y, width, height })
-        .catch(error =>
-          console.error('[AiSimul] The place of the floating window is not kept:', error),
-        )
-    }, SAVE_DELAY)
-  }
-  window.on('move', saveSoon)
-  window.on('resize', saveSoon)
-  return () => clearTimeout(timer)
-}
-
-/** The page of a transparent window doesn't hear reliably where the cursor is. */
-function watchCursor(window: BrowserWindow) {
-  const timer = setInterval(() => {
-    if (!isCurrent(window)) return
-    sendTo(window, 'aiSimultaneousInterpretation.onEvent', {
-      type: 'floatingMouseInside',
-      inside: isCursorInside(window),
-    })
-  }, CURSOR_INTERVAL)
-  return () => clearInterval(timer)
-}
-
-function isCursorInside(window: BrowserWindow) {
-  if (!window.isVisible() || window.isMinimized()) return false
-  const cursor = screen.getCursorScreenPoint()
-  const { x, y, width, height } = window.getBounds()
-  return cursor.x >= x && cursor.x < x + width && cursor.y >= y && cursor.y < y + height
+function keepBounds({ x, y, width, height }: Rectangle) {
+  file
+    .write({ x, y, width, height })
+    .catch(error => console.error('[AiSimul] The place of the floating window is not kept:', error))
 }

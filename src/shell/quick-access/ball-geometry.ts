@@ -1,5 +1,6 @@
 /** Where the floating ball and its panel go on the displays. */
 import type { Point, Rectangle, Size } from 'electron'
+import { clamp } from '../point'
 
 /** The visible ball, and the transparent inset between it and the edges of its window. */
 const BALL_SIZE = 40
@@ -15,10 +16,6 @@ const FIRST_DISTANCE = 80
 const PANEL_PADDING = 12
 const GAP = 16
 const MARGIN = 8
-
-/** A lower limit beyond the upper one wins. */
-const clamp = (value: number, lowest: number, highest: number) =>
-  Math.max(lowest, Math.min(value, highest))
 
 /** The nearest place of the ball's window that keeps the ball inside the work area. */
 export function snap({ x, y }: Point, area: Rectangle): Point {

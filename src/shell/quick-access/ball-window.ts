@@ -4,19 +4,16 @@ import { openBareWindow } from '../bare-window'
 import { reloadCrashedPage } from '../crashed-page'
 import { loadPage } from '../pages'
 import { contains } from '../point'
+import { onRest } from '../window-habits'
 import { BALL_WINDOW_SIZE, firstPosition, snap, visibleBall } from './ball-geometry'
-
-/** How long the ball rests before its place is kept. */
-const REST = 500
 
 const size = { width: BALL_WINDOW_SIZE, height: BALL_WINDOW_SIZE }
 
 let window: BrowserWindow | undefined
-let rest: NodeJS.Timeout | undefined
 /** Where the ball was when the current drag began. */
 let origin: Point | undefined
 
-export function openBall(saved: Point | null, onRest: (position: Point) => void) {
+export function openBall(saved: Point | null, savePosition: (position: Point) => void) {
   if (window) return
   const areas = screen.getAllDisplays().map(display => display.workArea)
   const ball = openBareWindow({
@@ -28,12 +25,7 @@ export function openBall(saved: Point | null, onRest: (position: Point) => void)
   window = ball
   ball.setVisibleOnAllWorkspaces(true)
   ball.once('ready-to-show', () => ball.showInactive())
-  ball.on('move', () => {
-    clearTimeout(rest)
-    rest = setTimeout(() => {
-      if (window === ball) onRest(ballPosition()!)
-    }, REST)
-  })
+  onRest(ball, ({ x, y }) => savePosition({ x, y }))
   ball.webContents.on('render-process-gone', () => reloadCrashedPage(ball.webContents))
   ball.on('closed', () => {
     if (window === ball) window = undefined
@@ -42,7 +34,6 @@ export function openBall(saved: Point | null, onRest: (position: Point) => void)
 }
 
 export function closeBall() {
-  clearTimeout(rest)
   window?.destroy()
   window = undefined
 }

@@ -5,14 +5,13 @@ import { JsonFile } from '../json-file'
 import { loadPage, pagePreferences } from '../pages'
 import { setSubtitleWindow, subtitleState } from '../subtitle-relay'
 import { isMac } from '../system'
+import { onRest, watchCursor, withinReach } from '../window-habits'
 import { bringForward, mainWindow, sendTo } from '../windows'
 import { getRecorderService } from './recorder-service'
 
 const DEFAULT_FLOATING_SIZE = { width: 720, height: 140 }
 const MIN_FLOATING_SIZE = { width: 360, height: 80 }
 const DISTANCE_FROM_BOTTOM = 60
-const SAVE_DELAY = 500
-const CURSOR_INTERVAL = 100
 
 const sizeOf = (stored: unknown, usual: number, least: number) =>
   Math.max(typeof stored === 'number' && stored ? stored : usual, least)
@@ -53,10 +52,13 @@ function openFloatingSubtitleWindow() {
 function create() {
   const size = file.readSync()
   const { workArea } = screen.getPrimaryDisplay()
-  const window = new BrowserWindow({
+  const bounds = {
     ...size,
     x: Math.round(workArea.x + (workArea.width - size.width) / 2),
     y: Math.round(workArea.y + workArea.height - size.height - DISTANCE_FROM_BOTTOM),
+  }
+  const window = new BrowserWindow({
+    ...withinReach(bounds),
     minWidth: MIN_FLOATING_SIZE.width,
     minHeight: MIN_FLOATING_SIZE.height,
     show: false,
@@ -77,56 +79,31 @@ function create() {
     window.show()
     sendTo(window, 'si.onInitPayload', subtitleState())
   })
-  keepSize(window)
-  const stopWatching = watchCursor(window)
-  endWithWindow(window, stopWatching)
-  void loadPage(window, 'floating-subtitle')
-}
-
-function keepSize(window: BrowserWindow) {
-  let timer: NodeJS.Timeout | undefined
-  window.on('resize', () => {
-    clearTimeout(timer)
-    timer = setTimeout(() => {
-      if (window.isDestroyed()) return
-      const { width, height } = window.getBounds()
-      file
-        .write({ width, height })
-        .catch(error => console.error('Failed to save floating subtitle config:', error))
-    }, SAVE_DELAY)
+  onRest(window, ({ width, height }) => {
+    file
+      .write({ width, height })
+      .catch(error => console.error('Failed to save floating subtitle config:', error))
   })
-}
-
-/** The page of a transparent window doesn't hear reliably where the cursor is. */
-function watchCursor(window: BrowserWindow) {
   isMouseInside = false
-  const timer = setInterval(() => {
-    const isInside = isCursorInside(window)
-    if (isInside === isMouseInside) return
+  watchCursor(window, isInside => {
+    if (current !== window || isInside === isMouseInside) return
     isMouseInside = isInside
     tellMouseInside()
-  }, CURSOR_INTERVAL)
-  return () => clearInterval(timer)
+  })
+  endWithWindow(window)
+  void loadPage(window, 'floating-subtitle')
 }
 
 function tellMouseInside() {
   sendTo(current, 'si.onMouseInsideChange', isMouseInside)
 }
 
-function isCursorInside(window: BrowserWindow) {
-  if (window.isDestroyed() || !window.isVisible() || window.isMinimized()) return false
-  const cursor = screen.getCursorScreenPoint()
-  const { x, y, width, height } = window.getBounds()
-  return cursor.x >= x && cursor.x < x + width && cursor.y >= y && cursor.y < y + height
-}
-
 /** Without its captions nobody would see that a recording goes on. */
-function endWithWindow(window: BrowserWindow, stopWatching: () => void) {
+function endWithWindow(window: BrowserWindow) {
   let hasEnded = false
   const end = () => {
     if (hasEnded) return
     hasEnded = true
-    stopWatching()
     // From here on a start opens a window of its own.
     if (current === window) current = undefined
     getRecorderService()

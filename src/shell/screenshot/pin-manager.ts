@@ -16,6 +16,7 @@ import { currentLanguage } from '../language'
 import { loadPage } from '../pages'
 import { contains } from '../point'
 import { labels } from '../quick-access/labels'
+import { isOnDisplay } from '../window-habits'
 import { sendTo } from '../windows'
 import { copyImage, saveImage } from './image'
 import { PinMenuManager } from './pin-menu-manager'
@@ -137,7 +138,8 @@ export class PinManager {
   }
 
   #leaveDisplay(pin: PinRecord, { bounds: removed }: Display) {
-    if (!contains(removed, pin.bounds) || pin.window.isDestroyed()) return
+    if (pin.window.isDestroyed()) return
+    if (!contains(removed, pin.bounds) && isOnDisplay(pin.bounds)) return
     const { bounds } = screen.getPrimaryDisplay()
     pin.bounds.x = bounds.x + RELOCATION
     pin.bounds.y = bounds.y + RELOCATION
