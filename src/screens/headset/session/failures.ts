@@ -1,0 +1,62 @@
+import type { AiSimulError, AiSimulPauseCause } from '@/shell/bridge/contract'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { TransferError } from '../../foundation/request'
+import { toast } from '../../foundation/toast'
+import { refreshShortcut } from '../refresh-shortcut'
+
+/** The service no longer knows the login. */
+export const LOGIN_EXPIRED = '070007'
+
+const texts: Readonly<Record<string, string>> = {
+  networkError: 'sessionDialogs.networkReconnectFailed',
+  deviceDisconnected: 'sessionDialogs.fullDisconnectTitle',
+  singleEarDisconnected: 'sessionDialogs.singleEarDescription',
+  sessionDurationLimit: 'sessionDialogs.durationLimitTitle',
+  '100002': 'sessionDialogs.durationLimitTitle',
+  greetingFailed: 'sessionDialogs.greetingFailed',
+  durationLimitUnavailable: 'unavailable',
+  '000009': 'sessionDialogs.serverEndTimeout',
+  unauthorized: 'sessionDialogs.loginExpired',
+  [LOGIN_EXPIRED]: 'sessionDialogs.loginExpired',
+}
+
+const text = (key: string) =>
+  useI18nMessageGlobal().globalLocaleMsg(`aiSimultaneousInterpretation.${key}`, {
+    shortcut: refreshShortcut(),
+  })
+
+/** What went wrong, in the user's language. */
+export function describeError({ code, recoverable }: AiSimulError) {
+  const other = recoverable ? 'sessionDialogs.recoverableError' : 'sessionDialogs.fatalError'
+  return text(texts[code] ?? other)
+}
+
+/** A request that did not get through tells so only in technical terms. */
+export function describeFailure(failure: unknown) {
+  if (failure instanceof TransferError) {
+    return useI18nMessageGlobal().globalLocaleMsg('common.networkErrorWarn')
+  }
+  return failure instanceof Error ? failure.message : String(failure)
+}
+
+/** The session's dialogs tell of these. */
+export const isDisconnection = ({ code }: AiSimulError) =>
+  code === 'deviceDisconnected' || code === 'singleEarDisconnected'
+
+/** For an error that no command of the user brought about. */
+export function announceError(error: AiSimulError, pauseCause: AiSimulPauseCause | undefined) {
+  if (isDisconnection(error)) return
+  if (pauseCause === 'serviceError' && error.recoverable) {
+    toast.warning(text('sessionDialogs.servicePaused'))
+    return
+  }
+  const isMild =
+    error.code !== LOGIN_EXPIRED && (error.recoverable || error.code === 'greetingFailed')
+  toast[isMild ? 'warning' : 'error'](describeError(error))
+}
+
+/** Whether what was said has been kept. */
+export function announceHistory(status: 'complete' | 'partial') {
+  if (status === 'complete') toast.success(text('sessionDialogs.historySaved'))
+  else toast.error(text('sessionDialogs.historySaveFailed'))
+}
