@@ -1,11 +1,11 @@
 import { watch } from 'vue'
 import type { Feature } from '../app/features'
+import { REALTIME_TASK_IDS } from '../app/takeover'
 import { desktopBridge } from '../foundation/bridge'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { toast } from '../foundation/toast'
 import { useSimultaneousInterpretationStore } from './interpretation-store'
 import { describeFailure } from './recorder-failure'
-import { REALTIME_TASK_IDS } from './task-exclusivity'
 
 /** An interpretation goes on while another page is shown, so what it has to say is said from here. */
 function setup() {
