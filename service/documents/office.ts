@@ -12,8 +12,11 @@ export type OfficeType = keyof typeof places
 export const isOffice = (type: string): type is OfficeType => type in places
 
 const entities: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' }
-const decode = (text: string) =>
-  text.replace(/&(\w+);/g, (entity, name: string) => entities[name] ?? entity)
+export const decode = (text: string) =>
+  text.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (entity, decimal, hexadecimal, name) => {
+    if (name) return entities[name] ?? entity
+    return String.fromCodePoint(decimal ? Number(decimal) : Number.parseInt(hexadecimal, 16))
+  })
 const encode = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 

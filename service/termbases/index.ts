@@ -1,24 +1,26 @@
 import type { BusinessHandler } from '../business/call'
-import { NOT_OFFERED } from '../business/not-offered'
+import { Clock } from '../clock'
 import type { Endpoints } from '../endpoints'
-import {
-  type Fields,
-  filledText,
-  isRecord,
-  list,
-  number,
-  optionalText,
-  text,
-  texts,
-} from '../fields'
+import { filledText, optionalText, texts } from '../fields'
 import { ok, Refusal } from '../reply'
-import { CAPACITY, createTerm, glossaryOf, type Term, type Termbase, Termbases } from './termbases'
+import { registerImports } from './imports'
+import { paged } from './paged'
+import { findTerm, readHeading, readName, readTerm } from './read'
+import { registerTemplates } from './templates'
+import {
+  CAPACITY,
+  createTerm,
+  glossaryOf,
+  refuseOverflow,
+  type Term,
+  type Termbase,
+  Termbases,
+  type TermTexts,
+} from './termbases'
 
-const LONGEST_NAME = 16
-const LONGEST_TERM = 100
-
-/** Termbases and their terms. Reading terms out of files is left to the real service. */
-export function termbases({ business, store }: Endpoints) {
+/** Termbases, their terms, and what users import into them. */
+export function termbases(endpoints: Endpoints) {
+  const { business, store } = endpoints
   const bases = new Termbases(store)
   const on = (name: string, handler: BusinessHandler) =>
     business(`/business/v1/doc/${name}`, handler)
@@ -79,43 +81,31 @@ export function termbases({ business, store }: Endpoints) {
   on('batchDeleteHotwordContent', call => {
     const termbase = bases.findWritable(call)
     const { terms } = glossaryOf(termbase, call)
-    const gone = texts(call.fields, 'contentIds').map(id => findTerm(terms, id, '610015'))
-    for (const term of gone) terms.splice(terms.indexOf(term), 1)
+    const ids = new Set(texts(call.fields, 'contentIds'))
+    const kept = terms.filter(({ contentId }) => !ids.has(contentId))
+    const isAllThere = terms.length - kept.length === ids.size
+    terms.splice(0, terms.length, ...kept)
     bases.touch(termbase)
+    if (!isAllThere) throw new Refusal('610015', 'Some terms were gone already')
     return ok()
   })
 
-  on('submitHotwordImport', call => {
-    const { fields, owner } = call
-    const added = readTerms(fields, 'addTerms').map(term => createTerm(readTerm(term)))
-    const updates = readTerms(fields, 'updateTerms')
-    if (fields.name !== undefined) {
-      refuseOverflow([], added.length, CAPACITY.ordinary)
-      const made = bases.add(owner, readHeading(fields))
-      made.terms.push(...added)
-      bases.touch(made)
-      return ok()
-    }
-    const termbase = bases.findWritable(call)
-    const { terms, capacity } = glossaryOf(termbase, call)
-    refuseOverflow(terms, added.length, capacity)
-    const changes = updates.map(update => ({
-      term: findTerm(terms, filledText(update, 'contentId')),
-      texts: readTerm(update),
-    }))
-    for (const { term, texts } of changes) Object.assign(term, texts)
-    terms.push(...added)
-    bases.touch(termbase)
-    return ok()
-  })
-
-  on('extract/list', ({ fields }) => paged([], fields))
-  for (const name of ['uploadHotwordFile', 'extract/upload', 'extract/record', 'extract/cancel']) {
-    on(name, () => {
-      throw new Refusal(NOT_OFFERED, 'The local service does not read terms out of files')
-    })
+  const clock = new Clock()
+  registerImports(endpoints, bases, clock)
+  registerTemplates(endpoints)
+  return {
+    /** Lets time pass for the documents in which terms are being looked for. */
+    pass: (time: number) => clock.pass(time),
+    /** What a user's termbase holds, to look at or to change behind the application's back. */
+    of: (userid: string) => bases.of(`user-${userid}`),
+    /** Gives a user a termbase with these terms. */
+    add(userid: string, name: string, terms: TermTexts[]) {
+      const languages = { source: 'cmn-Hans-CN', target: 'en-US' }
+      const made = bases.add(`user-${userid}`, { name, ...languages })
+      made.terms.push(...terms.map(createTerm))
+      return made
+    },
   }
-  return {}
 }
 
 /** A termbase as clients see it; only its user, not an enterprise, sees the two glossaries of a device. */
@@ -145,51 +135,9 @@ function describe(termbase: Termbase, personal: boolean) {
   }
 }
 
-function paged(all: object[], fields: Fields) {
-  const [pageNumber, pageSize] = [number(fields, 'pageNumber'), number(fields, 'pageSize')]
-  const start = (pageNumber - 1) * pageSize
-  return ok(all.slice(start, start + pageSize), { total: all.length, pageSize, pageNumber })
-}
-
-function readName(fields: Fields) {
-  const name = filledText(fields, 'name')
-  if (name.length > LONGEST_NAME) throw new Refusal('010003', 'The name is too long')
-  return name
-}
-
-const readHeading = (fields: Fields) => ({
-  name: readName(fields),
-  source: filledText(fields, 'source'),
-  target: filledText(fields, 'target'),
-})
-
-function readTerm(fields: Fields) {
-  const [srcText, targetText] = [filledText(fields, 'srcText'), text(fields, 'targetText')]
-  if (Math.max(srcText.length, targetText.length) > LONGEST_TERM) {
-    throw new Refusal('610018', 'The term is too long')
-  }
-  return { srcText, targetText }
-}
-
-const readTerms = (fields: Fields, name: string) =>
-  list(fields, name).map(term => {
-    if (!isRecord(term)) throw new Refusal('010003', `${name} must hold records`)
-    return term
-  })
-
-function findTerm(terms: Term[], contentId: string, refusal = '101003') {
-  const found = terms.find(one => one.contentId === contentId)
-  if (!found) throw new Refusal(refusal, 'The term is gone')
-  return found
-}
-
 function refuseRepeated(terms: Term[], { contentId, srcText, targetText }: Term) {
   const repeated = terms.some(
     one => one.contentId !== contentId && one.srcText === srcText && one.targetText === targetText,
   )
   if (repeated) throw new Refusal('610013', 'The term exists already')
-}
-
-function refuseOverflow(terms: Term[], more: number, capacity: number) {
-  if (terms.length + more > capacity) throw new Refusal('610014', 'The termbase is full')
 }

@@ -7,11 +7,16 @@ import type { Kept, Store } from '../store'
 
 export type GlossaryType = 'IAT' | 'ITS'
 
-export interface Term {
-  contentId: string
+export interface TermTexts {
   srcText: string
   targetText: string
 }
+
+export interface Term extends TermTexts {
+  contentId: string
+}
+
+export type Heading = Pick<Termbase, 'name' | 'source' | 'target'>
 
 export interface Termbase {
   baseId: string
@@ -43,7 +48,7 @@ export class Termbases {
     return this.state.value.termbases.filter(one => one.owner === owner).reverse()
   }
 
-  find({ fields, owner }: BusinessCall) {
+  find({ fields, owner }: Pick<BusinessCall, 'fields' | 'owner'>) {
     const baseId = filledText(fields, 'baseId')
     const found = this.of(owner).find(one => one.baseId === baseId)
     if (!found) throw new Refusal('101003', 'The termbase does not exist')
@@ -51,7 +56,7 @@ export class Termbases {
   }
 
   /** The same, for a change of the termbase. */
-  findWritable(call: BusinessCall) {
+  findWritable(call: Pick<BusinessCall, 'fields' | 'owner'>) {
     const found = this.find(call)
     if (found.kind === 'managed' || found.kind === 'frozen') {
       throw new Refusal('500004', 'The termbase can only be viewed and exported')
@@ -59,7 +64,7 @@ export class Termbases {
     return found
   }
 
-  add(owner: string, texts: Pick<Termbase, 'name' | 'source' | 'target'>) {
+  add(owner: string, texts: Heading) {
     this.refuseTakenName(owner, texts.name)
     const made = createTermbase(owner, 'ordinary', texts)
     this.state.value.termbases.push(made)
@@ -90,7 +95,7 @@ export class Termbases {
     this.state.save()
   }
 
-  private refuseTakenName(owner: string, name: string) {
+  refuseTakenName(owner: string, name: string) {
     if (this.of(owner).some(one => one.name === name)) {
       throw new Refusal('610016', 'The name is taken')
     }
@@ -98,7 +103,10 @@ export class Termbases {
 }
 
 /** The terms that a request is about, and how many of them there may be. */
-export function glossaryOf(termbase: Termbase, { fields, enterprise }: BusinessCall) {
+export function glossaryOf(
+  termbase: Termbase,
+  { fields, enterprise }: Pick<BusinessCall, 'fields' | 'enterprise'>,
+) {
   if (termbase.kind !== 'device' || enterprise) {
     if (fields.glossaryType !== undefined) {
       throw new Refusal('010003', 'Only the device termbase of a user has glossaryType')
@@ -110,15 +118,19 @@ export function glossaryOf(termbase: Termbase, { fields, enterprise }: BusinessC
   return { terms, capacity: CAPACITY[type], type }
 }
 
-export const createTerm = (texts: Omit<Term, 'contentId'>): Term => ({
+export const createTerm = (texts: TermTexts): Term => ({
   contentId: randomUUID(),
   ...texts,
 })
 
+export function refuseOverflow(terms: Term[], more: number, capacity: number) {
+  if (terms.length + more > capacity) throw new Refusal('610014', 'The termbase is full')
+}
+
 function createTermbase(
   owner: string,
   kind: Termbase['kind'],
-  texts: Pick<Termbase, 'name' | 'source' | 'target'>,
+  texts: Heading,
   terms: Term[] = [],
 ): Termbase {
   const now = Date.now()

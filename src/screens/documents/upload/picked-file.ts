@@ -16,6 +16,3 @@ export function toPickedFile(content: File): PickedFile {
   const { name, size, type } = content
   return { uid: picked, name, size, type, content }
 }
-
-/** The name without its ending, or all of it when nothing else would be left. */
-export const baseName = (name: string) => name.slice(0, Math.max(name.lastIndexOf('.'), 0)) || name

@@ -1,10 +1,10 @@
 import { computed, reactive, toRefs } from 'vue'
 import type { UploadOptions } from '../../foundation/api/documents'
 import { forgetWithUser } from '../../foundation/belongings'
-import { getFileType } from '../../foundation/document-type'
+import { baseName, getFileType } from '../../foundation/document-type'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import type { ApiReply } from '../../foundation/request'
-import { baseName, type PickedFile } from './picked-file'
+import type { PickedFile } from './picked-file'
 import { createRefusalLine } from './refusals'
 
 const SUCCESS = '000000'

@@ -1,0 +1,38 @@
+import { type Fields, filledText, isRecord, list, text } from '../fields'
+import { Refusal } from '../reply'
+import type { Heading, Term, TermTexts } from './termbases'
+
+const LONGEST_NAME = 16
+const LONGEST_TERM = 500
+
+export function readName(fields: Fields) {
+  const name = filledText(fields, 'name')
+  if (name.length > LONGEST_NAME) throw new Refusal('010003', 'The name is too long')
+  return name
+}
+
+export const readHeading = (fields: Fields): Heading => ({
+  name: readName(fields),
+  source: filledText(fields, 'source'),
+  target: filledText(fields, 'target'),
+})
+
+export function readTerm(fields: Fields): TermTexts {
+  const [srcText, targetText] = [filledText(fields, 'srcText'), text(fields, 'targetText')]
+  if (Math.max(srcText.length, targetText.length) > LONGEST_TERM) {
+    throw new Refusal('610018', 'The term is too long')
+  }
+  return { srcText, targetText }
+}
+
+export const readTerms = (fields: Fields, name: string) =>
+  list(fields, name).map(term => {
+    if (!isRecord(term)) throw new Refusal('010003', `${name} must hold records`)
+    return term
+  })
+
+export function findTerm(terms: Term[], contentId: string) {
+  const found = terms.find(one => one.contentId === contentId)
+  if (!found) throw new Refusal('101003', 'The term is gone')
+  return found
+}
