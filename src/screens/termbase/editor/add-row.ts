@@ -1,7 +1,7 @@
 import { computed, nextTick, onUnmounted, shallowReactive, shallowRef } from 'vue'
 import { exportHotwordBase } from '../../foundation/api/termbases'
+import { holdOwner } from '../../foundation/belongings'
 import { dataOf } from '../../foundation/request'
-import { holdLogin } from '../../foundation/same-login'
 import {
   FULL,
   isOperationManaged,
@@ -129,14 +129,14 @@ export function useAddRow(options: AddRowOptions) {
   /** Answers whether the glossary has got a new term. */
   async function store(started: Submission) {
     const { row, column, glossary } = started
-    const isSameLogin = holdLogin()
+    const isSameOwner = holdOwner()
     const isSingle = glossary.glossaryType === 'IAT'
     const opposite = oppositeOf(column)
     if (isSingle) {
       row.targetText = ''
     } else if (row[opposite].trim() === '') {
       const translation = await translate(row[column].trim(), column)
-      if (submission.value !== started || isOutdated(started) || !isSameLogin()) return false
+      if (submission.value !== started || isOutdated(started) || !isSameOwner()) return false
       row[opposite] = translation
     }
     started.phase = 'storing'
@@ -144,7 +144,7 @@ export function useAddRow(options: AddRowOptions) {
 
     const texts = textsOf(row)
     const same = await findDuplicateSourceTerm(glossary, texts.srcText)
-    if (!isSameLogin()) return false
+    if (!isSameOwner()) return false
     if (!same) {
       await model.addTerminologyContent(glossary, row, texts)
       return true

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, ref, watch } from 'vue'
+import { computed, ref } from 'vue'
 import {
   exportHotwordBase,
   type GlossaryType,
@@ -9,10 +9,10 @@ import {
   type TermExtractTask,
   type TerminologyBase,
 } from '../../foundation/api/termbases'
+import { forgetWithUser } from '../../foundation/belongings'
 import { saveFile } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { dataOf, type PagedReply } from '../../foundation/request'
-import { useUserStore } from '../../foundation/user-store'
 import { isFrozen, isManaged, isSelectable } from '../kinds'
 import { MAX_CONTENT_COUNT } from '../limits'
 import { LoadStatus } from '../load-status'
@@ -40,7 +40,6 @@ const toPage = <Entry>(reply: PagedReply<Entry>) => ({
 
 /** The user's termbases, those ticked to be deleted, and the extractions that the service works on. */
 export const useTerminologyBaseListStore = defineStore('terminology-database-list', () => {
-  const user = useUserStore()
   const listLoads = useLatestOnly()
   const taskLoads = useLatestOnly()
 
@@ -131,16 +130,13 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
   }
 
   // Nobody may find, or delete, what another user had there.
-  watch(
-    () => user.session,
-    () => {
-      listLoads.cancel()
-      taskLoads.cancel()
-      resetBaseList()
-      cancelSelectAll()
-      extractingTaskList.value = emptyPage(TASKS_A_PAGE)
-    },
-  )
+  forgetWithUser(() => {
+    listLoads.cancel()
+    taskLoads.cancel()
+    resetBaseList()
+    cancelSelectAll()
+    extractingTaskList.value = emptyPage(TASKS_A_PAGE)
+  })
 
   return {
     listStatus,
