@@ -1,0 +1,31 @@
+import type { Feature } from '../app/features'
+import { REALTIME_TASK_IDS } from '../app/takeover'
+import { forgetWithUser } from '../foundation/belongings'
+import { useI18nMessageGlobal } from '../foundation/locales'
+import { toast } from '../foundation/toast'
+import { useTazuStore } from './tazu-store'
+
+export default {
+  setup() {
+    const tazu = useTazuStore()
+    forgetWithUser(() => {
+      void tazu.stopRecording()
+      tazu.reset()
+    })
+  },
+  task: {
+    id: REALTIME_TASK_IDS.TA_ZU,
+    state() {
+      const { isLive, isStarting } = useTazuStore()
+      return isLive || isStarting ? 'active' : 'idle'
+    },
+    async stop(reason) {
+      const tazu = useTazuStore()
+      if (reason === 'fatalError')
+        toast.warning(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
+      if (!(await tazu.stopRecording())) throw new Error('The instant answers do not end')
+      // The framework stays at hand for the next session.
+      if (reason === 'user') tazu.currentView = 'prepare'
+    },
+  },
+} satisfies Feature

@@ -1,0 +1,147 @@
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { holdOwner } from '../../foundation/belongings'
+import { showFailure } from '../../foundation/failure'
+import { useLatestOnly } from '../../foundation/latest-only'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { toast } from '../../foundation/toast'
+import { reportTazu } from '../report'
+import {
+  deleteInterviewHistorySession,
+  getInterviewHistoryDetail,
+  getInterviewHistorySessions,
+  type InterviewHistorySession,
+} from './history-api'
+import { addressOf, type FileKind, saveSessionFile } from './session-files'
+
+export interface TazuHistoryItem {
+  recordId: string
+  title: string
+  /** Whole seconds; 0 when unknown. */
+  duration: number
+  /** When the session ended, in milliseconds since 1970; 0 when unknown. */
+  endedAt: number
+}
+
+const PAGE_SIZE = 20
+
+export function transformSessionToHistoryItem({
+  sessionUid,
+  scene = '',
+  startedAt = 0,
+  endedAt = 0,
+}: InterviewHistorySession): TazuHistoryItem {
+  const duration = startedAt && endedAt ? Math.floor((endedAt - startedAt) / 1000) : 0
+  return { recordId: sessionUid, title: scene, duration, endedAt }
+}
+
+const text = (key: string) => useI18nMessageGlobal().globalLocaleMsg(`tazu.${key}`)
+
+/** The user's past sessions, page by page, and what can be done with them. */
+export function useTazuHistory() {
+  const pageNumber = ref(1)
+  const list = shallowRef<TazuHistoryItem[]>([])
+  const total = ref(0)
+  const loadStatus = ref<'loading' | 'success' | 'error'>('loading')
+  const selectedIds = reactive(new Set<string>())
+  const exportingIds = { audio: reactive(new Set<string>()), doc: reactive(new Set<string>()) }
+  const loads = useLatestOnly()
+
+  async function updateRecord() {
+    const turn = loads.begin()
+    loadStatus.value = 'loading'
+    try {
+      const page = { page: pageNumber.value, pageSize: PAGE_SIZE }
+      const reply = await getInterviewHistorySessions(page, turn.signal)
+      if (!turn.isLatest) return
+      const items = reply.items ?? []
+      // Another device may have emptied the last pages.
+      const lastPage = Math.max(1, Math.ceil(reply.total / PAGE_SIZE))
+      if (items.length === 0 && pageNumber.value > lastPage) {
+        pageNumber.value = lastPage
+        return
+      }
+      total.value = reply.total
+      list.value = items.map(transformSessionToHistoryItem)
+      loadStatus.value = 'success'
+    } catch {
+      if (turn.isLatest) loadStatus.value = 'error'
+    }
+  }
+
+  watch(
+    pageNumber,
+    () => {
+      selectedIds.clear()
+      void updateRecord()
+    },
+    { immediate: true },
+  )
+
+  async function deleteRecord(recordIds: string[]) {
+    if (recordIds.length === 0) return
+    reportTazu('click_delete_tazuhistory')
+    const isSameOwner = holdOwner()
+    try {
+      await deleteInterviewHistorySession(recordIds)
+    } catch (error) {
+      return showFailure(error)
+    }
+    if (!isSameOwner()) return
+    for (const id of recordIds) selectedIds.delete(id)
+    toast.success(text('deleteSuccess'))
+    const isEmptied = list.value.every(({ recordId }) => recordIds.includes(recordId))
+    if (isEmptied && pageNumber.value > 1) pageNumber.value -= 1
+    else await updateRecord()
+  }
+
+  function toggleSelection(recordId: string) {
+    if (!selectedIds.delete(recordId)) selectedIds.add(recordId)
+  }
+
+  const isAllSelected = computed(
+    () => list.value.length > 0 && list.value.every(({ recordId }) => selectedIds.has(recordId)),
+  )
+
+  function toggleSelectAll() {
+    const selects = !isAllSelected.value
+    for (const { recordId } of list.value) {
+      if (selects) selectedIds.add(recordId)
+      else selectedIds.delete(recordId)
+    }
+  }
+
+  async function exportFile(recordId: string, kind: FileKind) {
+    const exporting = exportingIds[kind]
+    if (exporting.has(recordId)) return
+    reportTazu(kind === 'audio' ? 'click_downloadvideo_list' : 'click_downloadtext_list')
+    exporting.add(recordId)
+    try {
+      const detail = await getInterviewHistoryDetail(recordId)
+      if (addressOf(detail, kind)) await saveSessionFile(detail, kind)
+      else toast.warning(text(kind === 'audio' ? 'exportNoAudio' : 'exportNoDoc'))
+    } catch (error) {
+      showFailure(error)
+    } finally {
+      exporting.delete(recordId)
+    }
+  }
+
+  const isExporting = (recordId: string) =>
+    exportingIds.audio.has(recordId) || exportingIds.doc.has(recordId)
+
+  return {
+    pageNumber,
+    pageSize: PAGE_SIZE,
+    list,
+    total,
+    loadStatus,
+    selectedIds,
+    isAllSelected,
+    updateRecord,
+    deleteRecord,
+    toggleSelection,
+    toggleSelectAll,
+    exportFile,
+    isExporting,
+  }
+}

@@ -1,0 +1,49 @@
+import type { TazuAnswerStart, TazuTranscript } from '@/shell/bridge/contract'
+
+/** A question that was heard, with its answer. */
+export interface TazuQaItem {
+  /** Empty until the service begins to answer. */
+  qaId: string
+  /** The number of the utterance; 0 for a question that came only with its answer. */
+  seq: number
+  question: string
+  /** Markdown. */
+  answer: string
+  /** "streaming" from the first word of the question on. */
+  status: 'streaming' | 'completed' | 'cancelled'
+  startTime: number
+  modelName?: string
+  /** As the service gives it: "user_stop" or another. */
+  cancelReason?: string
+}
+
+/** Writes what was recognised into the question of the same utterance. */
+export function noteSpeech(
+  list: TazuQaItem[],
+  { seq, text }: Pick<TazuTranscript, 'seq' | 'text'>,
+) {
+  if (!seq) return
+  const known = list.find(item => item.seq === seq)
+  if (known) known.question = text
+  else list.push(newItem({ seq, question: text }))
+}
+
+/**
+ * Joins an answer to its question. The service names the question only by its words; where they are
+ * none that was heard, the answer is for the latest question that has none.
+ */
+export function noteAnswer(list: TazuQaItem[], { qaId, question, modelName }: TazuAnswerStart) {
+  if (list.some(item => item.qaId === qaId)) return
+  const waiting = list.filter(item => !item.qaId)
+  const item = waiting.findLast(item => item.question === question) ?? waiting.at(-1)
+  if (item) Object.assign(item, { qaId, modelName })
+  else list.push({ ...newItem({ seq: 0, question }), qaId, modelName })
+}
+
+const newItem = (heard: Pick<TazuQaItem, 'seq' | 'question'>): TazuQaItem => ({
+  ...heard,
+  qaId: '',
+  answer: '',
+  status: 'streaming',
+  startTime: Date.now(),
+})

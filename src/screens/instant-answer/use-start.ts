@@ -1,0 +1,45 @@
+import { ref } from 'vue'
+import { REALTIME_TASK_IDS, useTakeover } from '../app/takeover'
+import { holdOwner } from '../foundation/belongings'
+import { reportTazu } from './report'
+import { useTazuStore } from './tazu-store'
+
+/**
+ * What a start button does before anything begins: it makes room for the session, asks before it
+ * gives up a framework that is still being made, and confirms the one that there is.
+ */
+export function useStart(begin: () => unknown) {
+  const tazu = useTazuStore()
+  const takeOver = useTakeover(REALTIME_TASK_IDS.TA_ZU)
+  const isAsking = ref(false)
+  const isBusy = ref(false)
+
+  async function start() {
+    if (isBusy.value) return
+    const view = tazu.currentView
+    const takeover = await takeOver()
+    if (takeover === 'declined' || tazu.currentView !== view) return
+    // Whoever has agreed to end another task wants to start now.
+    if (takeover === 'free' && tazu.isGenerating) isAsking.value = true
+    else await startAnyway()
+  }
+
+  async function startAnyway() {
+    if (isBusy.value) return
+    tazu.abortGenerating()
+    isBusy.value = true
+    const view = tazu.currentView
+    const isSameOwner = holdOwner()
+    try {
+      const isReady = await tazu.confirmFramework()
+      if (!isReady || !isSameOwner() || tazu.currentView !== view) return
+      const select_language = tazu.currentLanguage === 'zh' ? 'ch' : 'en'
+      reportTazu('click_tazu_begin', { select_language })
+      await begin()
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  return { start, startAnyway, isAsking, isBusy }
+}
