@@ -6,6 +6,8 @@ type Side = 'top' | 'right' | 'bottom'
 interface Tip {
   text: string
   side: Side
+  /** Only while the element has no room for its own text. */
+  whenCut: boolean
 }
 
 const DELAY = 400
@@ -18,7 +20,8 @@ let timer: ReturnType<typeof setTimeout> | undefined
 
 function show(element: HTMLElement) {
   const tip = tips.get(element)
-  if (!tip?.text) return hide(element)
+  const isNeeded = !tip?.whenCut || element.scrollWidth > element.clientWidth
+  if (!tip?.text || !isNeeded) return hide(element)
   if (!bubble) {
     bubble = Object.assign(document.createElement('div'), { className: 'tooltip' })
     bubble.popover = 'manual'
@@ -57,13 +60,16 @@ function hide(element: HTMLElement) {
 
 function keep(
   element: HTMLElement,
-  { value, arg = 'top' }: DirectiveBinding<string, string, Side>,
+  { value, arg = 'top', modifiers }: DirectiveBinding<string, 'cut', Side>,
 ) {
-  tips.set(element, { text: value, side: arg })
+  tips.set(element, { text: value, side: arg, whenCut: !!modifiers.cut })
 }
 
-/** `v-tooltip="text"`, or `v-tooltip:right="text"` for another side: a short text for whoever points at the element. */
-export const vTooltip: ObjectDirective<HTMLElement, string, string, Side> = {
+/**
+ * `v-tooltip="text"`, or `v-tooltip:right="text"` for another side: a short text for whoever points at
+ * the element. With `.cut` only where the element's own text is cut.
+ */
+export const vTooltip: ObjectDirective<HTMLElement, string, 'cut', Side> = {
   mounted(element, binding) {
     keep(element, binding)
     element.addEventListener('pointerenter', () => showSoon(element))
