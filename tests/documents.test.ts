@@ -170,6 +170,8 @@ describe('documents', () => {
     app.service.next('/business/v1/doc/submit', { code: '000000', data: [refused] })
     await button('Retry').click()
     await message('Too many attempts')
+    // Nobody has read that within a double click.
+    await page.waitForTimeout(500)
     await button('Retry').click()
     await waitFor(() => expect(app.service.requests('/business/v1/doc/submit')).toHaveLength(3))
     await app.service.documents.pass(60_000)
@@ -178,6 +180,38 @@ describe('documents', () => {
     app.service.next('/business/v1/webDocRecordDetail', { code: '408011' })
     await button('Download').click()
     await message('Data not found.')
+  })
+})
+
+describe('a translated document', () => {
+  beforeEach(async () => {
+    await open('/doc-translate')
+    await drop([{ name: 'a.docx', content: makeDocx(['你好']) }])
+    await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
+    await choosePair()
+    app.service.documents.failNext()
+    await button('Translate').click()
+    await page.getByText('View more records in').waitFor({ timeout: LIMIT })
+    await app.service.documents.pass(60_000)
+    await page.getByText('Translation failed').waitFor({ timeout: LIMIT })
+  })
+
+  it('is tried again, and deleted, once by a double click', async () => {
+    const submissions = () => app.service.requests('/business/v1/doc/submit').length
+    const refused = { recordId: '1', failedCode: '100004', failedReason: '' }
+    app.service.next('/business/v1/doc/submit', { code: '000000', data: [refused], delay: 300 }, 2)
+    await button('Retry').dblclick({ delay: 50 })
+    await message('Too many attempts')
+    expect(submissions()).toBe(2)
+    await page.waitForTimeout(600)
+    await button('Delete').dblclick({ delay: 50 })
+    await message('No Data')
+    expect(app.service.requests('/business/v1/deleteRecordById')).toHaveLength(1)
+  })
+
+  it('is not shown to the user who signs in next', async () => {
+    await signIn(app, page, `138000000${number++}`)
+    await message('No Data')
   })
 })
 

@@ -1,6 +1,7 @@
 import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, readonly, ref, shallowRef } from 'vue'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { UserInfo, UserSnapshot } from '@/shell/bridge/contract'
 import { type AccountLogin, AccountServiceError, getAccountAPI } from './account'
 import { trackNewUser } from './analytics'
@@ -19,7 +20,6 @@ export type { EnterpriseInfo } from './login/enterprise-info'
 export type * from './login/sign-in-actions'
 export { AccountType } from './login/stored-login'
 
-const SUCCESS = '000000'
 const UNDER_REVIEW = '800002'
 const DISPLACED = '410101'
 /** Troubles of the service itself, which say nothing about the session. */

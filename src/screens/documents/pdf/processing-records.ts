@@ -1,11 +1,12 @@
 import { onScopeDispose, reactive, ref, watch } from 'vue'
 import { shownStatus } from '../../foundation/api/documents'
-import { RECORD_GONE } from '../../foundation/api/records'
+import { isGone } from '../../foundation/api/records'
 import { followAccount } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import {
@@ -15,9 +16,8 @@ import {
   fileConvertList,
   pdfHandleRetry,
 } from './api'
-import { failureOf } from './submission'
+import { showToolFailure } from './submission'
 
-const SUCCESS = '000000'
 const PERIOD = 10_000
 export const PAGE_SIZE = 10
 /** The service doesn't tell how far it is. */
@@ -40,11 +40,12 @@ export function useFormatConvertRecord() {
     const turn = loads.begin()
     try {
       const page = { pageSize: PAGE_SIZE, pageNumber: pageNumber.value }
-      const { code, data, total = 0 } = await fileConvertList(page)
+      const reply = await fileConvertList(page)
       if (!turn.isLatest) return
-      if (code !== SUCCESS) return showFailure()
+      const records = dataOf(reply) ?? []
+      const { total = 0 } = reply
       recordList.total = total
-      recordList.list = (data ?? []).map(record => {
+      recordList.list = records.map(record => {
         const status = shownStatus(record.status)
         return { ...record, status, ...(status === 'running' && { progress: RUNNING_PROGRESS }) }
       })
@@ -77,40 +78,37 @@ export function useFormatConvertRecord() {
 
   async function retry({ recordId }: FormatConvertRecord) {
     try {
-      const reply = await pdfHandleRetry({ recordId })
-      if (reply.code === SUCCESS) void updateRecord()
-      else showFailure(failureOf(reply))
+      dataOf(await pdfHandleRetry({ recordId }))
+      void updateRecord()
     } catch (error) {
-      showFailure(error)
+      showToolFailure(error)
     }
   }
 
-  function forgetGone() {
+  function showLoss(error: unknown) {
+    if (!isGone(error)) return showFailure(error)
     initRecords()
     showFailure(globalLocaleMsg('common.dataNotFound'))
   }
 
   async function deleteRecord(recordId: string) {
     try {
-      const { code, desc } = await fileConvertDelete({ recordId })
-      if (code === RECORD_GONE) return forgetGone()
-      if (code !== SUCCESS) return showFailure(desc)
+      dataOf(await fileConvertDelete({ recordId }))
       toast.success(globalLocaleMsg('docTranslate.deleteSuccess'))
       void updateRecord()
     } catch (error) {
-      showFailure(error)
+      showLoss(error)
     }
   }
 
   async function downloadFile({ recordId, title, fileType }: FormatConvertRecord) {
     let fileUrl: string
     try {
-      const { code, desc, data } = await fileConvertDetail({ recordId })
-      if (code === RECORD_GONE) return forgetGone()
-      if (code !== SUCCESS || !data?.fileUrl) return showFailure(desc)
-      fileUrl = data.fileUrl
+      const file = dataOf(await fileConvertDetail({ recordId }))
+      if (!file?.fileUrl) return showFailure()
+      fileUrl = file.fileUrl
     } catch (error) {
-      return showFailure(error)
+      return showLoss(error)
     }
     try {
       await downloadRemoteFileByBlob(fileUrl, `${title}.${fileType}`)

@@ -1,17 +1,17 @@
 import { debouncedAction } from '../../foundation/debounced-action'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import type { ApiReply } from '../../foundation/request'
+import { type ApiReply, dataOf, RefusalError } from '../../foundation/request'
 import type { PickedFile } from '../upload/picked-file'
 import type { PdfQueue } from './pdf-queue'
 
-const SUCCESS = '000000'
 const STILL_WORKING = '101003'
 
-/** The text of a failure for the user: the service's own, or that of its code. */
-export function failureOf({ code, desc }: ApiReply) {
+/** Says why a PDF tool doesn't begin. */
+export function showToolFailure(error: unknown) {
+  const isStillWorking = error instanceof RefusalError && error.code === STILL_WORKING
   const { globalLocaleMsg } = useI18nMessageGlobal()
-  return code === STILL_WORKING ? globalLocaleMsg('formatConvert.convertingWarn') : desc
+  showFailure(isStillWorking ? globalLocaleMsg('formatConvert.convertingWarn') : error)
 }
 
 interface Submission<Part> {
@@ -40,12 +40,11 @@ export function useSubmission<Part>(
       if (parts.size === 0) {
         return showFailure(useI18nMessageGlobal().globalLocaleMsg('formatConvert.noValidFilesWarn'))
       }
-      const reply = await send([...parts.values()])
-      if (reply.code !== SUCCESS) return showFailure(failureOf(reply))
+      dataOf(await send([...parts.values()]))
       // Files that were selected meanwhile are not among them.
       for (const file of parts.keys()) queue.removeUploadFile(file)
       onAccepted()
     },
-    { delay: 500, onError: showFailure },
+    { delay: 500, onError: showToolFailure },
   ).run
 }

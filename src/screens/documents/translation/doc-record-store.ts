@@ -16,11 +16,10 @@ import { followAccount } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import type { ApiReply } from '../../foundation/request'
+import { type ApiReply, dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 
-const SUCCESS = '000000'
 const TOO_OFTEN = '100004'
 const POLL_PERIOD = 10_000
 const LIST_SIZE = 20
@@ -59,10 +58,9 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   let timer: ReturnType<typeof setInterval> | undefined
 
   /** Fails with the text that the user is to read. */
-  function requireSuccess<Data>({ code, desc, data }: ApiReply<Data>) {
-    if (code === RECORD_GONE) throw new Error(globalLocaleMsg('common.dataNotFound'))
-    if (code !== SUCCESS) throw new Error(desc)
-    return data
+  function requireSuccess<Data>(reply: ApiReply<Data>) {
+    if (reply.code === RECORD_GONE) throw new Error(globalLocaleMsg('common.dataNotFound'))
+    return dataOf(reply)
   }
 
   async function initRecords() {

@@ -7,10 +7,10 @@ import {
 } from '../../foundation/api/documents'
 import { knownFileType } from '../../foundation/document-type'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUploadQueue } from '../upload/upload-queue'
 
-const SUCCESS = '000000'
 const CHINESE = 'zh'
 const ENGLISH = 'en'
 
@@ -41,9 +41,9 @@ export const useDocUploadStore = defineStore('doc-upload', () => {
 
   async function getLangConifg() {
     try {
-      const { code, data } = await docTransGetLang()
-      if (code !== SUCCESS || !data) throw new Error(`No languages: ${code}`)
-      langConfig.value = data
+      const languages = dataOf(await docTransGetLang())
+      if (!languages) throw new Error('The service names no languages')
+      langConfig.value = languages
     } catch (error) {
       console.warn('The document languages did not load:', error)
       toast.error(globalLocaleMsg('docTranslate.getLangListFailed'))

@@ -2,11 +2,10 @@ import { type DocTransSubmitRequest, docTransSubmit } from '../../foundation/api
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { reporter } from '../../foundation/reporter'
+import { dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useDocTransRecordStore } from './doc-record-store'
 import { useDocUploadStore } from './doc-upload-store'
-
-const SUCCESS = '000000'
 
 type SubmissionOptions = Pick<DocTransSubmitRequest, 'modelType' | 'domain' | 'hotwordBaseId'>
 
@@ -39,7 +38,7 @@ export async function submitDocuments(options: SubmissionOptions) {
   })
 
   try {
-    const { code, desc, data } = await docTransSubmit({
+    const reply = await docTransSubmit({
       recordIds,
       srcLang,
       targetLang,
@@ -47,8 +46,7 @@ export async function submitDocuments(options: SubmissionOptions) {
       pdfCompare: false,
       ...options,
     })
-    if (code !== SUCCESS) throw new Error(desc)
-    for (const { recordId, failedReason } of data ?? []) {
+    for (const { recordId, failedReason } of dataOf(reply) ?? []) {
       sent.delete(recordId)
       toast.error(failedReason)
     }

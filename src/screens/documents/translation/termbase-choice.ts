@@ -7,9 +7,9 @@ import {
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { dataOf, RefusalError } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 
-const SUCCESS = '000000'
 const MOST_BASES = 40
 export const NO_TERMBASE = 'none'
 
@@ -24,9 +24,8 @@ export function useTermbaseChoice() {
 
   async function getTerminologyBaseList() {
     try {
-      const { code, data } = await queryHotwordBases({ pageNumber: 1, pageSize: MOST_BASES })
-      if (code !== SUCCESS) return showFailure()
-      termbases.value = (data ?? []).filter(
+      const bases = dataOf(await queryHotwordBases({ pageNumber: 1, pageSize: MOST_BASES }))
+      termbases.value = (bases ?? []).filter(
         ({ transDeviceSpecial, available }) => !transDeviceSpecial && available !== false,
       )
     } catch {
@@ -41,10 +40,10 @@ export function useTermbaseChoice() {
       return
     }
     try {
-      const { code, data } = await getHotwordBaseDetailInfo({ baseId })
+      const base = dataOf(await getHotwordBaseDetailInfo({ baseId }))
       if (!turn.isLatest) return
-      if (code !== SUCCESS || !data) return showFailure()
-      if (data.available === false) {
+      if (!base) return showFailure()
+      if (base.available === false) {
         termbases.value = termbases.value?.filter(base => `${base.baseId}` !== baseId)
         terminologyBase.value = NO_TERMBASE
         toast.warning(globalLocaleMsg('terminologyDatabase.frozenReadOnlyTip'))
@@ -52,7 +51,7 @@ export function useTermbaseChoice() {
       }
       terminologyBase.value = baseId
     } catch (error) {
-      if (turn.isLatest) showFailure(error)
+      if (turn.isLatest) showFailure(error instanceof RefusalError ? undefined : error)
     }
   }
 

@@ -3,11 +3,10 @@ import type { UploadOptions } from '../../foundation/api/documents'
 import { forgetWithUser } from '../../foundation/belongings'
 import { baseName, getFileType } from '../../foundation/document-type'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import type { ApiReply } from '../../foundation/request'
+import { type ApiReply, dataOf, RefusalError } from '../../foundation/request'
 import type { PickedFile } from './picked-file'
 import { createRefusalLine } from './refusals'
 
-const SUCCESS = '000000'
 const MEGABYTE = 1024 * 1024
 const MAX_NAME_LENGTH = 50
 
@@ -127,16 +126,13 @@ export function useUploadQueue(options: UploadQueueOptions) {
     })
     abortControllers.set(uid, abortController)
     try {
-      const { code, data } = await promise
-      if (code === SUCCESS && data) {
-        const { pageCount: page, recordId, fileId } = data
-        updateFileStatus(uid, { status: 'success', progress: 100, page, recordId, fileId })
-        updateFileCheckStatus(uid, true)
-      } else if (options.onRefused?.(code)) removeUploadFile(file)
-      else updateFileStatus(uid, { status: 'failed', progress: 0 })
-    } catch {
+      const { pageCount: page, recordId, fileId } = dataOf(await promise)
+      updateFileStatus(uid, { status: 'success', progress: 100, page, recordId, fileId })
+      updateFileCheckStatus(uid, true)
+    } catch (error) {
       // The request layer has told of a lost connection.
-      updateFileStatus(uid, { status: 'failed', progress: 0 })
+      if (error instanceof RefusalError && options.onRefused?.(error.code)) removeUploadFile(file)
+      else updateFileStatus(uid, { status: 'failed', progress: 0 })
     } finally {
       abortControllers.delete(uid)
     }

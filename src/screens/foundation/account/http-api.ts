@@ -1,4 +1,5 @@
 import { requiredEnv } from '@/common/build-env'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { ApiReply } from '../request'
 import { openText, sealText } from '../request/envelope'
 import { contentMd5, signatureHeaders } from '../request/signature'
@@ -20,7 +21,6 @@ export interface SdkSettings {
 
 type Method = 'GET' | 'POST'
 
-const SUCCESS = '000000'
 const VERSION = '1.1'
 
 const { Log } = commonUtil

@@ -1,9 +1,18 @@
 import { buildEnv } from '@/common/build-env'
 import { isDesktopApp } from '../bridge'
-import { type ApiReply, type RequestOptions, request, requestWithAbort } from '../request'
+import {
+  type ApiReply,
+  RefusalError,
+  type RequestOptions,
+  request,
+  requestWithAbort,
+} from '../request'
 
 /** The record or the favourite that a request names no longer exists. */
 export const RECORD_GONE = '408011'
+
+export const isGone = (error: unknown) =>
+  error instanceof RefusalError && error.code === RECORD_GONE
 
 /** What records of every scene carry; the scenes add their own fields. */
 export interface TranslationRecord {

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref, watch } from 'vue'
+import { dataOf, RefusalError } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
 import { type AiSummaryQueryResult, fetchAiSummary, fetchAiSummaryWebSocketLink } from './api'
 import { type AiSummaryServerFrame, SummarySocket } from './summary-socket'
@@ -10,7 +11,6 @@ const AI_SUMMARY_REGENERATE_LIMIT = 4
 const CONNECT_TIMEOUT = 10_000
 const QUERY_PROCESSING_POLL_INTERVAL = 1000
 const QUERY_PROCESSING_POLL_LIMIT = 60
-const SUCCESS_CODE = '000000'
 
 const CHINESE = 'cmn-Hans-CN'
 const ENGLISH = 'en-US'
@@ -95,6 +95,12 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
     closeSocket()
   }
 
+  /** The code and the words of a refusal, or what stands for every other failure. */
+  function failWith(failure: keyof typeof failures, error: unknown) {
+    const { code, message } = error instanceof RefusalError ? error : {}
+    setError(code ?? failure, message || failures[failure])
+  }
+
   function updateRemainingRegenerationCount(used: unknown) {
     if (typeof used !== 'number' || !Number.isFinite(used)) return
     const counted = Math.max(0, Math.floor(used))
@@ -123,13 +129,12 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
     connectTimer = setTimeout(() => setError('AI_SUMMARY_TIMEOUT'), CONNECT_TIMEOUT)
     const isConnecting = () => isCurrent() && status.value === 'connecting'
     try {
-      const { code, desc, data } = await fetchAiSummaryWebSocketLink()
+      const link = dataOf(await fetchAiSummaryWebSocketLink())
       if (!isConnecting()) return
-      if (code !== SUCCESS_CODE) return setError(code, desc || failures.AI_SUMMARY_LINK_ERROR)
-      if (!data?.wsPath) return setError('AI_SUMMARY_LINK_ERROR', desc)
-      connect(data.wsPath, request)
-    } catch {
-      if (isConnecting()) setError('AI_SUMMARY_LINK_ERROR')
+      if (!link?.wsPath) return setError('AI_SUMMARY_LINK_ERROR')
+      connect(link.wsPath, request)
+    } catch (error) {
+      if (isConnecting()) failWith('AI_SUMMARY_LINK_ERROR', error)
     }
   }
 
@@ -208,8 +213,8 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
     if (!id || !recordId) return
     const version = requestVersion
     try {
-      const { code, data } = await fetchAiSummary({ summaryId: id, recordId })
-      if (version !== requestVersion || code !== SUCCESS_CODE || !data) return
+      const data = dataOf(await fetchAiSummary({ summaryId: id, recordId }))
+      if (version !== requestVersion || !data) return
       updateRemainingRegenerationCount(data.recordBenefitUsed)
       takeSummaryId(data.summaryId)
     } catch {
@@ -225,15 +230,9 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
     bind(request)
     try {
       for (let attempt = 0; attempt <= QUERY_PROCESSING_POLL_LIMIT; attempt++) {
-        const { code, desc, data } = await fetchAiSummary({ summaryId: id, recordId })
+        const data = dataOf(await fetchAiSummary({ summaryId: id, recordId }))
         if (!isCurrent()) return
-        if (code !== SUCCESS_CODE || !data) {
-          const isRefused = code !== SUCCESS_CODE
-          return setError(
-            isRefused ? code : 'AI_SUMMARY_QUERY_ERROR',
-            (isRefused && desc) || failures.AI_SUMMARY_QUERY_ERROR,
-          )
-        }
+        if (!data) return setError('AI_SUMMARY_QUERY_ERROR')
         updateRemainingRegenerationCount(data.recordBenefitUsed)
         if (data.status?.toUpperCase() !== 'PROCESSING') return takeResult(data)
         status.value = 'streaming'
@@ -241,8 +240,8 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
         if (!isCurrent()) return
       }
       setError('AI_SUMMARY_TIMEOUT', 'AI summary query timed out')
-    } catch {
-      if (isCurrent()) setError('AI_SUMMARY_QUERY_ERROR')
+    } catch (error) {
+      if (isCurrent()) failWith('AI_SUMMARY_QUERY_ERROR', error)
     }
   }
 

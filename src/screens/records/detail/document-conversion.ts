@@ -2,10 +2,10 @@ import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { docTransPdfConvert } from '../../foundation/api/documents'
 import { fetchFavorDetail, fetchRecordDetail } from '../../foundation/api/records'
 import { useLatestOnly } from '../../foundation/latest-only'
+import { dataOf } from '../../foundation/request'
 import { useDataCenterStore } from '../library/data-center-store'
 import type { RecordDetail } from './detail-model'
 
-const SUCCESS = '000000'
 const PERIOD = 5000
 
 export interface PreviewPane {
@@ -32,12 +32,11 @@ export function useDocumentConversion(record: () => RecordDetail) {
   async function readDetail(signal: AbortSignal) {
     const { recordId, favorId } = record()
     // A bookmark outlives its record in the history.
-    const { code, data } =
+    const reply =
       store.listType === 'collect' && favorId
         ? await fetchFavorDetail<RecordDetail>('web', 'doc', { favorId }, { signal })
         : await fetchRecordDetail<RecordDetail>('web', 'doc', { recordId }, { signal })
-    if (code !== SUCCESS) throw new Error(`The document was refused: ${code}`)
-    return data
+    return dataOf(reply)
   }
 
   /** A side is loaded when its state turns to "success", and then left alone. */
@@ -85,9 +84,8 @@ export function useDocumentConversion(record: () => RecordDetail) {
   async function submit() {
     const own = restart()
     try {
-      const { code, data } = await docTransPdfConvert({ recordId: recordId.value })
+      const data = dataOf(await docTransPdfConvert({ recordId: recordId.value }))
       if (!own.isLatest) return
-      if (code !== SUCCESS) throw new Error(code)
       for (const side of sides) panes[side].url = ''
       take(data)
       // The reply names no addresses, so even a conversion that has ended is read from the details.

@@ -1,10 +1,10 @@
 import { markRaw } from 'vue'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import { docTransProgress } from '../../foundation/api/documents'
-import { fetchFavorDetail, fetchRecordDetail } from '../../foundation/api/records'
+import { fetchFavorDetail, fetchRecordDetail, RECORD_GONE } from '../../foundation/api/records'
+import { dataOf, RefusalError } from '../../foundation/request'
 import type { useDataCenterStore } from '../library/data-center-store'
 import { type RecordDetail, withOwnScene } from './detail-model'
-
-const SUCCESS = '000000'
 
 type Library = Pick<
   ReturnType<typeof useDataCenterStore>,
@@ -18,7 +18,7 @@ type Library = Pick<
 
 /**
  * A record in full. The filters of the library go with the request, since the service names the
- * neighbours within them. Answers the service's code where it refuses.
+ * neighbours within them.
  */
 export async function fetchDetail(id: string, library: Library, signal: AbortSignal) {
   const { activePlatform, isAiSimulList, listType, searchParams } = library
@@ -27,7 +27,7 @@ export async function fetchDetail(id: string, library: Library, signal: AbortSig
   const filter = { searchKey, createTimeStart, createTimeEnd, ...library.produceExtraParams() }
   const options = { signal, ...(isAiSimulList && { variant: 'ai-simul' }) }
   const isHistory = listType === 'history'
-  const { code, data } = isHistory
+  const reply = isHistory
     ? await fetchRecordDetail<RecordDetail>(
         activePlatform,
         type,
@@ -40,11 +40,12 @@ export async function fetchDetail(id: string, library: Library, signal: AbortSig
         { ...filter, favorId: id },
         options,
       )
-  if (code !== SUCCESS || !data) return { refusal: code }
+  const data = dataOf(reply)
+  if (!data) throw new RefusalError(RECORD_GONE)
   // There may be thousands of captions, and they never change.
   if (data.transResult) markRaw(data.transResult)
   const progress = isHistory && data.scene === 'doc' ? await progressOf(data.recordId) : {}
-  return { detail: withOwnScene({ ...data, ...progress }) }
+  return withOwnScene({ ...data, ...progress })
 }
 
 /** A document's list entry may be older than its translation. */

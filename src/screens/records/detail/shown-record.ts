@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
-import { isCanceled } from '../../foundation/request'
+import { isCanceled, RefusalError } from '../../foundation/request'
 import { useDataCenterStore } from '../library/data-center-store'
 import { showRefusal } from '../library/failures'
 import type { TranslationRecord } from '../library/record-model'
@@ -26,23 +26,19 @@ export function useShownRecord(onLost: () => void) {
     const { recordId, favorId: bookmark } = shown.value ?? {}
     const wasChanging = store.currentState.loading
     try {
-      const { detail, refusal } = await fetchDetail(id, store, turn.signal)
+      const detail = await fetchDetail(id, store, turn.signal)
       if (!turn.isLatest) return
-      if (detail) {
-        // The user may be changing the bookmark, or have done so while the details were on their way.
-        const { favor, favorId } = shown.value ?? {}
-        const isChanged = wasChanging || store.currentState.loading || favorId !== bookmark
-        const isNewer = detail.recordId === recordId && isChanged
-        shown.value = { ...detail, ...(isNewer && { favor, favorId }) }
-        return
-      }
-      onLost()
-      void store.reload()
-      showRefusal(refusal ?? '')
+      // The user may be changing the bookmark, or have done so while the details were on their way.
+      const { favor, favorId } = shown.value ?? {}
+      const isChanged = wasChanging || store.currentState.loading || favorId !== bookmark
+      const isNewer = detail.recordId === recordId && isChanged
+      shown.value = { ...detail, ...(isNewer && { favor, favorId }) }
     } catch (error) {
       if (!turn.isLatest || isCanceled(error)) return
       onLost()
-      showFailure(error)
+      if (!(error instanceof RefusalError)) return showFailure(error)
+      void store.reload()
+      showRefusal(error.code)
     } finally {
       if (turn.isLatest) running = undefined
     }

@@ -1,12 +1,12 @@
 import { docTransProgress, docTransSubmit, shownStatus } from '../../foundation/api/documents'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { dataOf } from '../../foundation/request'
 import { holdLogin } from '../../foundation/same-login'
 import { toast } from '../../foundation/toast'
 import type { RecordLists } from './record-lists'
 import type { TranslationRecord } from './record-model'
 
-const SUCCESS = '000000'
 const TOO_OFTEN = '100004'
 const PERIOD = 5000
 const MOST_AT_ONCE = 20
@@ -32,11 +32,11 @@ export function createDocumentProgress(lists: RecordLists) {
     const isSameLogin = holdLogin()
     const askedAt = performance.now()
     try {
-      const { code, desc, data } = await docTransProgress({ recordIds })
+      const reply = await docTransProgress({ recordIds })
       if (!isSameLogin()) return
-      if (code !== SUCCESS) throw new Error(desc)
+      const states = dataOf(reply)
       for (const record of lists.recordList.value) {
-        const state = data?.[record.recordId]
+        const state = states?.[record.recordId]
         if (!state || (begunAt.get(record.recordId) ?? 0) > askedAt) continue
         record.transStatus = shownStatus(state.status)
         record.progress = Number.parseInt(state.progress, 10) || 0
@@ -63,7 +63,7 @@ export function createDocumentProgress(lists: RecordLists) {
     if (beginning.has(recordId)) return
     beginning.add(recordId)
     try {
-      const { code, desc, data } = await docTransSubmit({
+      const reply = await docTransSubmit({
         recordIds: [recordId],
         srcLang,
         targetLang,
@@ -71,8 +71,7 @@ export function createDocumentProgress(lists: RecordLists) {
         pdfCompare: Boolean(pdfCompare),
         modelType,
       })
-      if (code !== SUCCESS) throw new Error(desc)
-      const [refused] = data ?? []
+      const [refused] = dataOf(reply) ?? []
       if (!refused) {
         begunAt.set(recordId, performance.now())
         const entry = lists.recordList.value.find(one => one.recordId === recordId)

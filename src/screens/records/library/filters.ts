@@ -2,6 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { fetchDeviceList } from '../../foundation/api/devices'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { dataOf, RefusalError } from '../../foundation/request'
 import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 import {
@@ -18,8 +19,6 @@ import {
   type TypeTabs,
   webTypeTabs,
 } from './record-model'
-
-const SUCCESS = '000000'
 
 /** The same kind of record under the names of the phone app and of the devices. */
 const counterparts: Record<string, Partial<Record<RecordType, RecordType>>> = {
@@ -89,17 +88,16 @@ export function createFilters() {
   async function initBindedDevices() {
     const isSameLogin = holdLogin()
     try {
-      const { code, desc, data } = await fetchDeviceList()
+      const reply = await fetchDeviceList()
       if (!isSameLogin()) return
-      if (code !== SUCCESS) {
-        throw new Error(desc || globalLocaleMsg('dataCenter.fetchDeviceListFailed'))
-      }
-      const options = deviceOptionsOf(data ?? [])
+      const options = deviceOptionsOf(dataOf(reply) ?? [])
       bindedDeviceOptions.value = options
       if (options.some(({ value }) => value === activeDevice.value)) return
       activeDevice.value = options[0]?.value ?? ''
     } catch (error) {
-      if (isSameLogin()) showFailure(error)
+      if (!isSameLogin()) return
+      const isSilent = error instanceof RefusalError && !error.message
+      showFailure(isSilent ? globalLocaleMsg('dataCenter.fetchDeviceListFailed') : error)
     }
   }
 

@@ -8,6 +8,7 @@ import {
 } from '../../foundation/api/records'
 import { downloadRemoteFileByBlob, handleDocFileDownload } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useDataCenterStore } from './data-center-store'
 import type { RecordOutcome } from './record-changes'
@@ -19,8 +20,6 @@ import {
 } from './record-events'
 import { simulTitleOf } from './record-labels'
 import type { TranslationRecord } from './record-model'
-
-const SUCCESS = '000000'
 
 /** The forms in which a translated document can be had. */
 export interface DocumentFiles {
@@ -157,12 +156,11 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     platform: string,
     type: string,
   ) {
-    const { code, data } =
+    const reply =
       store.listType === 'history'
         ? await fetchRecordDetail<Detail>(platform, type, { recordId })
         : await fetchFavorDetail<Detail>(platform, type, { favorId: favorId ?? '' })
-    if (code !== SUCCESS) throw new Error(`The details were refused: ${code}`)
-    return data
+    return dataOf(reply)
   }
 
   const hostKey = (record: TranslationRecord) =>
@@ -229,11 +227,10 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     const options = scene === 'ai-simul' ? { variant: 'ai-simul' } : undefined
     const isHistory = store.listType === 'history'
     if (isHistory ? !recordId : !favorId) return undefined
-    const { code, data } = isHistory
+    const reply = isHistory
       ? await exportSimulRecordText({ recordId, type }, options)
       : await exportFavorRecordText({ favorId: favorId ?? '', type }, options)
-    if (code !== SUCCESS) throw new Error(`The export was refused: ${code}`)
-    return data?.downloadLink
+    return dataOf(reply)?.downloadLink
   }
 
   const showNothing = () => toast.warning(globalLocaleMsg('common.emptyContent'))

@@ -6,13 +6,13 @@ import {
 } from '../../foundation/api/records'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { dataOf, RefusalError } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { showRefusal } from './failures'
 import type { Filters } from './filters'
 import type { RecordLists } from './record-lists'
 import { deviceIdOf, type TranslationRecord } from './record-model'
 
-const SUCCESS = '000000'
 const QUIET = 200
 
 /**
@@ -42,6 +42,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
       try {
         return await action(...args)
       } catch (error) {
+        if (error instanceof RefusalError) return refuse(error.code)
         showFailure(error)
         return 'failed'
       }
@@ -83,12 +84,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     if (recordIds.length === 0) return 'dropped'
     const filter = isAiSimulList.value ? {} : filters.produceExtraParams(true)
     const asked = listType.value
-    const { code } = await deleteRecordApi(
-      activePlatform.value,
-      { recordIds, ...filter },
-      variant(),
-    )
-    if (code !== SUCCESS) return refuse(code)
+    dataOf(await deleteRecordApi(activePlatform.value, { recordIds, ...filter }, variant()))
     // The list may have been searched anew meanwhile, and still hold them.
     if (listType.value === asked) lists.remove(records)
     toast.success(globalLocaleMsg('dataCenter.deleteSuccess'))
@@ -99,8 +95,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     const favorIds = records.flatMap(({ favorId }) => favorId || [])
     if (favorIds.length === 0) return 'dropped'
     const asked = listType.value
-    const { code } = await batchDeleteFavorRecord({ favorIds }, variant())
-    if (code !== SUCCESS) return refuse(code)
+    dataOf(await batchDeleteFavorRecord({ favorIds }, variant()))
     if (asked === 'collect' && listType.value === asked) lists.remove(records)
     toast.success(globalLocaleMsg('dataCenter.uncollectSuccess'))
     return 'done'
@@ -138,9 +133,8 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     if (!record.recordId) return 'dropped'
     return showAhead(record, { favor: true, favorId: 'default' }, async () => {
       const params = bookmarkParams(record)
-      const { code, data } = await createFavorRecord(activePlatform.value, params, variant())
-      if (code !== SUCCESS || !data) return refuse(code)
-      showBookmark(record, { favor: true, favorId: data.favorId })
+      const bookmark = dataOf(await createFavorRecord(activePlatform.value, params, variant()))
+      showBookmark(record, { favor: true, favorId: bookmark?.favorId ?? 'default' })
       toast.success(globalLocaleMsg('dataCenter.collectSuccess'))
       return 'done'
     })

@@ -7,11 +7,10 @@ import {
 } from '../../foundation/api/records'
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
-import { useI18nMessageGlobal } from '../../foundation/locales'
+import { dataOf, RefusalError } from '../../foundation/request'
 import type { Filters } from './filters'
 import { normalizeRecord, type TranslationRecord } from './record-model'
 
-const SUCCESS = '000000'
 export const PAGE_SIZE = 60
 const AI_SIMUL_PAGE_SIZE = 40
 const AI_SIMUL_TYPE = 3
@@ -31,7 +30,6 @@ export interface RecordListState {
  * still on its way for the former one is dropped.
  */
 export function createRecordLists(filters: Filters, onSearched: () => void) {
-  const { globalLocaleMsg } = useI18nMessageGlobal()
   const { activePlatform, activeType, listType, isAiSimulList } = filters
 
   const newList = (): RecordListState => ({ list: [], loading: false, hasMore: true })
@@ -95,10 +93,10 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     const last = state.list.at(-1)
     pageLoading.value = true
     try {
-      const { code, data, total } = await fetchPage(last, count, own.signal)
+      const reply = await fetchPage(last, count, own.signal)
       if (!own.isLatest) return
-      if (code !== SUCCESS) throw new Error(globalLocaleMsg('common.networkErrorWarn'))
-      const page = data ?? []
+      const page = dataOf(reply) ?? []
+      const { total } = reply
       // The entry behind which the page was asked for may be gone, and nothing follows what is gone.
       if (page.length === 0 && last && !state.list.includes(last)) {
         await loadPage(count)
@@ -107,7 +105,7 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
       append(state, page)
       state.hasMore = page.length > 0 && (total ? page.length < total : isFullPage(page, count))
     } catch (error) {
-      if (own.isLatest) showFailure(error)
+      if (own.isLatest) showFailure(error instanceof RefusalError ? undefined : error)
     } finally {
       if (own.isLatest) pageLoading.value = false
     }
