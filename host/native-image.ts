@@ -114,7 +114,9 @@ export const nativeImage = offered('nativeImage', {
   createEmpty: () => new HostNativeImage(),
   createFromBuffer: (buffer: Buffer, { scaleFactor = 1 } = {}) =>
     new HostNativeImage(decode(buffer), scaleFactor),
-  createFromDataURL: (url: string) => new HostNativeImage(decode(fromDataUrl(url))),
+  /** As in Electron the label counts, not the content. */
+  createFromDataURL: (url: string) =>
+    new HostNativeImage(url.startsWith('data:image/png') ? decode(fromDataUrl(url)) : undefined),
   createFromPath(path: string) {
     try {
       return new HostNativeImage(decode(readFileSync(path)))

@@ -40,19 +40,25 @@ async function regenerate(reason: string) {
 }
 
 describe('an explanation', () => {
-  it('runs nothing that it contains, and opens its links outside', async () => {
+  it('runs and loads nothing that it contains, and opens its links outside', async () => {
     const text = [
       '# Terms <script>globalThis.ran = "script"</script>',
       '<img src="data:," onerror="globalThis.ran = `image`"> and **bold**',
       '<style>* { display: none }</style>',
+      '![a picture](https://localhost/leak?text=secret) <img src="https://localhost/leak">',
+      '<table background="https://localhost/leak"><tr><td>1</td></tr></table>',
       '[script](javascript:alert(1)) [outside](https://localhost/terms)',
     ].join('\n\n')
+    const loaded: string[] = []
+    page.on('request', request => loaded.push(request.url()))
     app.service.speechCloud.reply('aiAssist', { text })
     await button('Term Explanation').click()
     const link = panel().getByRole('link', { name: 'outside' })
     await link.waitFor({ timeout: LIMIT })
     expect(await panel().getByRole('heading', { name: 'Terms' }).count()).toBe(1)
     expect(await panel().locator('[href^=javascript], script, style, [onerror]').count()).toBe(0)
+    await panel().getByText('a picture').waitFor()
+    expect(loaded.filter(url => url.includes('leak'))).toEqual([])
 
     const before = page.url()
     await link.click()

@@ -237,6 +237,15 @@ it('says what went wrong and keeps the region usable', async () => {
   await toolbar(overlay).getByRole('button', { name: 'Swap languages' }).click()
   await preview(overlay).waitFor()
 
+  // The page can show it, but the shell can't turn it into what other programs paste.
+  const gif = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
+  app.service.images.reply({ picture: Buffer.from(gif, 'base64') })
+  await toolbar(overlay).getByRole('button', { name: 'Swap languages' }).click()
+  await waitFor(async () => expect(await preview(overlay).getAttribute('src')).toContain(gif))
+  await toolbar(overlay).getByRole('button', { name: 'Copy Image' }).click()
+  await overlay.getByText('Copy failed').waitFor()
+  expect(await toolbar(overlay).isVisible()).toBe(true)
+
   await app.shell.answer([join(app.userData, 'missing', 'picture.png')])
   await toolbar(overlay).getByRole('button', { name: 'Save Image' }).click()
   await overlay.getByText('Save failed, please try again later').waitFor()

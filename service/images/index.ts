@@ -25,6 +25,8 @@ export interface ImageSteer {
   frames?: number
   /** Cuts the connection after them. */
   drop?: boolean
+  /** Answers with this picture. */
+  picture?: Buffer
   /** Leaves the translated picture out. */
   withoutPicture?: boolean
   /** Begins with a message that is no frame. */
@@ -132,7 +134,7 @@ async function answer(
     [{ t: 'ctr' }],
     [{ t: 'ocr', r: text }],
     ...translations.map((r): [Fields] => [{ t: 'its', r }]),
-    [{ t: 'ocrld' }, steer.withoutPicture ? undefined : translated],
+    [{ t: 'ocrld' }, steer.withoutPicture ? undefined : (steer.picture ?? translated)],
   ]
   for (const frame of frames.slice(0, steer.frames)) send(...frame)
   if (steer.drop) socket.terminate()

@@ -357,7 +357,9 @@ export const contract = {
       send<[menu: { pinId: string } & Point]>(),
       (pinId: string, x: number, y: number) => ({ pinId, x, y }),
     ),
-    copyImage: packed(send<[image: { dataUrl: string }]>(), (dataUrl: string) => ({ dataUrl })),
+    copyImage: packed(request<(image: { dataUrl: string }) => void>(), (dataUrl: string) => ({
+      dataUrl,
+    })),
     resize: packed(
       send<[pin: { id: string } & Size]>(),
       (id: string, width: number, height: number) => ({ id, width, height }),

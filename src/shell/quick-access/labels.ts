@@ -10,12 +10,14 @@ export const labels = {
     ...zhCN.message.quickAccess,
     quitApp: '退出Morvale翻译',
     appName: 'Morvale翻译',
+    copyFailed: zhCN.message.common.copyFailed,
     saveFailed: textZhCN.message.textTranslate.saveFailed,
   },
   'en-us': {
     ...enUS.message.quickAccess,
     quitApp: 'Quit Morvale Translate',
     appName: 'Morvale Translate',
+    copyFailed: enUS.message.common.copyFailed,
     saveFailed: textEnUS.message.textTranslate.saveFailed,
   },
 } satisfies Record<AppLanguage, object>

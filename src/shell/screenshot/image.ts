@@ -3,8 +3,14 @@ import { writeFile } from 'node:fs/promises'
 import { type BrowserWindow, ClipboardItem, clipboard, dialog, nativeImage } from 'electron'
 import type { PinSaveResult } from '../bridge/contract'
 
+export function bytesOf(dataUrl: string) {
+  const data = /^data:[^;]+;base64,(.+)$/.exec(dataUrl)?.[1]
+  return data ? Buffer.from(data, 'base64') : undefined
+}
+
 function toPng(dataUrl: string) {
-  const image = nativeImage.createFromDataURL(dataUrl)
+  // By its content: the type of a translated picture says nothing.
+  const image = nativeImage.createFromBuffer(bytesOf(dataUrl) ?? Buffer.alloc(0))
   if (image.isEmpty()) throw new Error('The picture can not be read')
   return image.toPNG()
 }

@@ -146,34 +146,37 @@ export class PinManager {
     pin.window.setBounds(rounded(pin.bounds))
   }
 
+  /** The menu that was chosen from is gone, so a message of its own tells of a failure. */
+  async #attempt(
+    id: string,
+    failure: 'copyFailed' | 'saveFailed',
+    run: (pin: PinRecord) => Promise<unknown>,
+  ) {
+    const pin = this.#alive(id)
+    if (!pin) return
+    try {
+      await run(pin)
+    } catch (error) {
+      console.error(`[pin] ${failure}:`, error)
+      if (pin.window.isDestroyed()) return
+      const message = labels[currentLanguage() ?? 'zh-cn'][failure]
+      await dialog.showMessageBox(pin.window, { type: 'error', message })
+    }
+  }
+
   #buildMenuActions(): PinActions {
     return {
-      copyImage: async id => {
-        const pin = this.#alive(id)
-        if (pin) await copyImage(shownImage(pin))
-      },
-      saveImage: async id => {
-        const pin = this.#alive(id)
-        if (!pin) return
-        try {
-          await saveImage(pin.window, shownImage(pin))
-        } catch (error) {
-          console.error('[pin] save image failed:', error)
-          if (pin.window.isDestroyed()) return
-          const message = labels[currentLanguage() ?? 'zh-cn'].saveFailed
-          await dialog.showMessageBox(pin.window, { type: 'error', message })
-        }
-      },
+      copyImage: id => this.#attempt(id, 'copyFailed', pin => copyImage(shownImage(pin))),
+      saveImage: id =>
+        this.#attempt(id, 'saveFailed', pin => saveImage(pin.window, shownImage(pin))),
       toggleShowing: (id, to) => {
         const pin = this.#alive(id)
         if (!pin) return
         pin.showing = to ?? (pin.showing === 'translated' ? 'original' : 'translated')
         sendTo(pin.window, 'pin.onShowingChanged', { showing: pin.showing })
       },
-      copyText: async (id, format) => {
-        const pin = this.#alive(id)
-        if (pin) await clipboard.writeText(textOf(pin.payload, format))
-      },
+      copyText: (id, format) =>
+        this.#attempt(id, 'copyFailed', pin => clipboard.writeText(textOf(pin.payload, format))),
       close: id => this.close(id),
     }
   }

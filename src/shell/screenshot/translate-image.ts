@@ -1,6 +1,7 @@
 /** Has one region of the screen translated for an overlay; every failure is an answer. */
 import type { WebContents } from 'electron'
 import type { ScreenshotTranslateRequest, ScreenshotTranslateResult } from '../bridge/contract'
+import { bytesOf } from './image'
 import { ScreenshotWsClient, ServiceError } from './screenshot-ws-client'
 
 /** By the number that the overlay gave to its request. */
@@ -10,7 +11,7 @@ export async function translateImage(
   { requestId, imageDataUrl, sourceLang, targetLang, auth, wsUrl }: ScreenshotTranslateRequest,
   sender: WebContents,
 ): Promise<ScreenshotTranslateResult> {
-  const image = dataUrlToBuffer(imageDataUrl)
+  const image = bytesOf(imageDataUrl)
   if (!image) return { ok: false, error: '无效的图片数据' }
   const client = new ScreenshotWsClient(image, { wsUrl, auth, sourceLang, targetLang })
   const abort = () => client.abort()
@@ -39,9 +40,4 @@ export async function translateImage(
 
 export function cancelTranslate(requestId: string) {
   activeClients.get(requestId)?.abort()
-}
-
-function dataUrlToBuffer(url: string) {
-  const data = /^data:[^;]+;base64,(.+)$/.exec(url)?.[1]
-  return data ? Buffer.from(data, 'base64') : undefined
 }

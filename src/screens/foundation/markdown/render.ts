@@ -3,7 +3,10 @@ import { Marked, type MarkedExtension } from 'marked'
 
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 
-const options: MarkedExtension = { gfm: true, breaks: true }
+/** A picture's address can carry the user's text away as soon as it is loaded: only its name is shown. */
+const image = ({ text }: { text: string }) => escaped(text)
+
+const options: MarkedExtension = { gfm: true, breaks: true, renderer: { image } }
 const withHtml = new Marked(options)
 const withoutHtml = new Marked(options, {
   renderer: { html: ({ text }) => escaped(text) },
@@ -15,6 +18,8 @@ purifier.setConfig({
   USE_PROFILES: { html: true },
   FORBID_TAGS: [
     'style',
+    'img',
+    'picture',
     'form',
     'input',
     'button',
@@ -24,7 +29,7 @@ purifier.setConfig({
     'audio',
     'video',
   ],
-  FORBID_ATTR: ['style', 'class', 'id', 'name', 'popover'],
+  FORBID_ATTR: ['background', 'style', 'class', 'id', 'name', 'popover'],
   ALLOWED_URI_REGEXP: /^(https?|mailto):/i,
 })
 purifier.addHook('afterSanitizeAttributes', element => {

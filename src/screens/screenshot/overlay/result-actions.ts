@@ -45,7 +45,7 @@ export function useResultActions(
   const copyImage = action(async () => {
     const dataUrl = await shownImage()
     if (!dataUrl) return
-    pin.copyImage(dataUrl)
+    await pin.copyImage(dataUrl)
     closeOverlay()
   }, 'common.copyFailed')
 
