@@ -9,12 +9,13 @@ import { emitterOf } from './not-offered'
 import { screen } from './screen'
 import { simulatedSystem } from './system'
 import { HostWebContents } from './web-contents'
-import { windowEvents, windows } from './window-list'
+import { dock, windowEvents, windows } from './window-list'
 
 let lastId = 0
 
 type MessageHook = (wParam: Buffer, lParam: Buffer) => void
-const WM_NCLBUTTONDBLCLK = 0xa3
+const WM_SYSCOMMAND = 0x112
+const SC_MAXIMIZE_BY_TITLE = 0xf032
 
 export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   readonly id = ++lastId
@@ -25,6 +26,8 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   readonly #messageHooks = new Map<number, MessageHook>()
   #destroyed = false
   #simpleFullScreen = false
+  /** Whether the Dock was hidden when the window covered its display. */
+  #foundDock = false
   /** The application has agreed to the end of this window. */
   #closing = false
   #dragged: { x: number; y: number; bounds: Rectangle } | undefined
@@ -137,7 +140,9 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
   /** Windows doesn't maximise a transparent window by itself. */
   #doubleClickTitle() {
     if (simulatedSystem() === 'win32') {
-      this.#messageHooks.get(WM_NCLBUTTONDBLCLK)?.(Buffer.alloc(8), Buffer.alloc(8))
+      const command = Buffer.alloc(8)
+      command.writeUInt32LE(SC_MAXIMIZE_BY_TITLE)
+      this.#messageHooks.get(WM_SYSCOMMAND)?.(command, Buffer.alloc(8))
       if (this.#look.transparent) return
     }
     if (!this.#look.resizable) return
@@ -267,7 +272,10 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
 
   /** Over the whole display, without a desktop of its own. */
   setSimpleFullScreen(on: boolean) {
+    if (on === this.#simpleFullScreen) return
     this.#simpleFullScreen = on
+    if (on) this.#foundDock = dock.isHidden
+    dock.isHidden = on || this.#foundDock
     if (on) this.setBounds(screen.getDisplayMatching(this.getBounds()).bounds)
   }
 

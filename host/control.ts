@@ -9,7 +9,7 @@ import { type SimulatedDisplay, screen } from './screen'
 import { setScreenAccess, setSystemDark } from './system-preferences'
 import { opened, underTest } from './test-record'
 import { openTrays } from './tray'
-import { windows } from './window-list'
+import { dock, windows } from './window-list'
 
 /** What a test may ask of the application from outside; `tests/app.ts` sends these. */
 const commands = {
@@ -38,6 +38,7 @@ const commands = {
     for (const window of windows) window.emit('session-end', { reasons: ['shutdown'] })
   },
   displays: (displays: SimulatedDisplay[]) => screen.simulate(displays),
+  isDockHidden: () => dock.isHidden,
   power: (event: 'suspend' | 'resume') => void powerMonitor.emit(event),
   windows: () =>
     [...windows].map(window => ({

@@ -1,5 +1,6 @@
 import type { Input, MenuItemConstructorOptions } from 'electron'
 import { offered } from './not-offered'
+import { simulatedSystem } from './system'
 
 /** An entry of a menu; the layer has no menus of its own to draw, tests choose from them. */
 export class MenuItem {
@@ -38,12 +39,14 @@ export class MenuItem {
 
 type Role = NonNullable<MenuItemConstructorOptions['role']>
 
+const isMac = simulatedSystem() === 'darwin'
+
 /** What the menus of these roles hold, as far as the layer does it. */
 const contents: Partial<Record<Role, Role[]>> = {
   appMenu: ['quit'],
   fileMenu: ['close'],
   viewMenu: ['reload', 'forceReload', 'togglefullscreen'],
-  windowMenu: ['minimize', 'close'],
+  windowMenu: isMac ? ['minimize'] : ['minimize', 'close'],
 }
 
 const keys: Partial<Record<string, Role>> = {

@@ -38,6 +38,7 @@ const fixed: Partial<Record<keyof WebPreferences, unknown>> = {
   contextIsolation: true,
   nodeIntegration: false,
   sandbox: true,
+  spellcheck: false,
   webSecurity: true,
 }
 const free = new Set(['additionalArguments', 'backgroundThrottling', 'preload'])

@@ -12,3 +12,6 @@ export const windowEvents = new EventEmitter<{
   quitChosen: []
   allClosed: []
 }>()
+
+/** Dock and menu bar of macOS, which a window in simple full screen hides for the whole application. */
+export const dock = { isHidden: false }

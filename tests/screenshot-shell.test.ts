@@ -242,6 +242,35 @@ it('closes the menu of a pin when something else gets the focus', async () => {
   await waitFor(async () => expect(await stateOf('pinned-image')).toBeUndefined())
 })
 
+it('gives the Dock of macOS back after it has covered several displays', async () => {
+  const mac = await launch({ system: 'darwin' })
+  const overlays = () => mac.windows().filter(page => page.url().includes('screenshot-overlay'))
+  try {
+    const page = await mac.window('main')
+    for (const end of ['closed', 'crashed']) {
+      await mac.shell.displays([
+        { id: 1, bounds: LEFT, scaleFactor: 1 },
+        { id: 2, bounds: RIGHT, scaleFactor: 1 },
+      ])
+      await capture(page)
+      await waitFor(async () => {
+        const windows = await mac.shell.windows()
+        expect(
+          windows.filter(({ url, visible }) => visible && url.includes('overlay')),
+        ).toHaveLength(2)
+      })
+      expect(await mac.shell.isDockHidden()).toBe(true)
+      if (end === 'crashed') await mac.shell.crash('displayId=1')
+      else await page.evaluate(() => desktopBridge.screenshot.claimSelection(2))
+      await page.evaluate(() => desktopBridge.screenshot.close())
+      await waitFor(() => expect(overlays()).toEqual([]))
+      expect(await mac.shell.isDockHidden()).toBe(false)
+    }
+  } finally {
+    await mac.close()
+  }
+})
+
 it('asks for the permission that macOS demands, and brings the main window back without it', async () => {
   const mac = await launch({ system: 'darwin' })
   try {

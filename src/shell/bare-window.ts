@@ -10,6 +10,8 @@ export function openBareWindow(options: BrowserWindowConstructorOptions) {
     resizable: false,
     skipTaskbar: true,
     hasShadow: false,
+    // Otherwise the first click on it would only bring it forward on macOS.
+    acceptFirstMouse: true,
     webPreferences: pagePreferences,
     ...options,
   })

@@ -64,11 +64,14 @@ function toggleMaximized(window: BrowserWindow | undefined) {
   else window?.maximize()
 }
 
-/** The system's message for a double click on a title bar. */
-const WM_NCLBUTTONDBLCLK = 0xa3
+/** What the system makes of a double click on a title bar; the lowest four bits are its own. */
+const WM_SYSCOMMAND = 0x112
+const SC_MAXIMIZE = 0xf030
 
 /** Windows leaves a transparent window as it is, and the page hears nothing of clicks on its drag region. */
 function maximizeByTitle(window: BrowserWindow) {
   // Missing where another system simulates Windows.
-  window.hookWindowMessage?.(WM_NCLBUTTONDBLCLK, () => toggleMaximized(window))
+  window.hookWindowMessage?.(WM_SYSCOMMAND, wParam => {
+    if ((wParam.readUInt32LE() & 0xfff0) === SC_MAXIMIZE) toggleMaximized(window)
+  })
 }

@@ -3,10 +3,10 @@ import { isMac } from './system'
 
 /**
  * Takes the place of Electron's own menu, which would open the developer tools to everyone. macOS needs
- * one for copying and pasting, and to hide and quit the application.
+ * one for copying and pasting, to close a window, and to hide and quit the application.
  */
 export function setMenu() {
-  const roles = ['appMenu', 'editMenu', 'windowMenu'] as const
+  const roles = ['appMenu', 'fileMenu', 'editMenu', 'windowMenu'] as const
   Menu.setApplicationMenu(isMac ? Menu.buildFromTemplate(roles.map(role => ({ role }))) : null)
 }
 

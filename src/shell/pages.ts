@@ -36,6 +36,8 @@ export const pagePreferences: WebPreferences = {
   preload: join(__dirname, 'preload.cjs'),
   contextIsolation: true,
   nodeIntegration: false,
+  // Its dictionaries would be fetched from elsewhere.
+  spellcheck: false,
   additionalArguments: launchArguments(launch),
 }
 

@@ -14,7 +14,7 @@ import { loadPage, pagePreferences } from './pages'
 import { toPoint } from './point'
 import { isMac, isWindows } from './system'
 import { relayTranslation } from './text-translate-relay'
-import { onRest, withinReach } from './window-habits'
+import { onRest, panel, showOverFullScreen, withinReach } from './window-habits'
 import { bringForward, mainWindow, minimize } from './windows'
 
 /** Room for the shadow that the page draws around itself; macOS draws its own. */
@@ -99,7 +99,7 @@ export function destroyTextTranslateWindow() {
 }
 
 const look: BrowserWindowConstructorOptions = isMac
-  ? { vibrancy: 'under-window', visualEffectState: 'active', fullscreenable: false }
+  ? { ...panel, vibrancy: 'under-window', visualEffectState: 'active', fullscreenable: false }
   : { transparent: isWindows }
 
 function createWindow() {
@@ -118,7 +118,7 @@ function createWindow() {
     webPreferences: { ...pagePreferences, backgroundThrottling: false },
   })
   translateWin = window
-  if (isMac) window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true })
+  showOverFullScreen(window)
   window.once('ready-to-show', () => {
     if (!isOpen) return
     window.show()

@@ -1,9 +1,27 @@
 /** What several of the small windows do alike. */
-import { type BrowserWindow, type Rectangle, screen } from 'electron'
+import {
+  type BrowserWindow,
+  type BrowserWindowConstructorOptions,
+  type Rectangle,
+  screen,
+} from 'electron'
 import { clamp, contains } from './point'
+import { isMac } from './system'
 
 const REST = 500
 const CURSOR_INTERVAL = 100
+
+/** For a window that has to lie over other applications also where one of them fills the screen. */
+export const panel: BrowserWindowConstructorOptions = isMac
+  ? { type: 'panel', acceptFirstMouse: true }
+  : {}
+
+/** Only a panel may skip the change of the process, which takes the application out of the Dock. */
+export function showOverFullScreen(window: BrowserWindow) {
+  if (!isMac) return
+  const options = { visibleOnFullScreen: true, skipTransformProcessType: true }
+  window.setVisibleOnAllWorkspaces(true, options)
+}
 
 /**
  * The nearest place where the whole window lies on a display, smaller if it has no room there. The

@@ -70,6 +70,7 @@ export async function startInChromium(options: StartOptions): Promise<Process> {
     dark: on => ask('dark', on),
     endSession: () => ask('endSession'),
     screenAccess: isGranted => ask('screenAccess', isGranted),
+    isDockHidden: () => ask('isDockHidden'),
     displays: displays => ask('displays', displays),
     power: event => ask('power', event),
   }

@@ -87,6 +87,7 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
       chooseInTray: outOfReach,
       dark: outOfReach,
       screenAccess: outOfReach,
+      isDockHidden: outOfReach,
       displays: outOfReach,
     },
     pages: () => application.windows(),

@@ -47,6 +47,8 @@ export interface Shell {
   endSession(): Promise<void>
   /** The user allows or forbids to capture the screen, as macOS asks. */
   screenAccess(isGranted: boolean): Promise<void>
+  /** Whether windows of the application hide the Dock of macOS. */
+  isDockHidden(): Promise<boolean>
   /** Divides the screen into displays; those that are missing now have been unplugged. */
   displays(displays: SimulatedDisplay[]): Promise<void>
   /** The computer goes to sleep, or wakes. */

@@ -3,7 +3,7 @@ import { BrowserWindow, type Rectangle, screen } from 'electron'
 import { type AiSimulFloatingOptions, DISPLAY_MODES } from '../bridge/types/ai-simul'
 import { JsonFile } from '../json-file'
 import { openPage, pagePreferences } from '../pages'
-import { onRest, watchCursor } from '../window-habits'
+import { onRest, panel, showOverFullScreen, watchCursor } from '../window-habits'
 import { bringForward, mainWindow, sendTo } from '../windows'
 import { fitBounds, MIN_BOUNDS, readBounds } from './floating-bounds'
 
@@ -95,6 +95,7 @@ async function create() {
       : screen.getDisplayMatching({ x, y, width, height })
   const window = new BrowserWindow({
     ...fitBounds(stored, display.workArea),
+    ...panel,
     minWidth: MIN_BOUNDS.width,
     minHeight: MIN_BOUNDS.height,
     show: false,
@@ -111,6 +112,7 @@ async function create() {
   })
   current = window
   window.setAlwaysOnTop(true, 'screen-saver')
+  showOverFullScreen(window)
 
   watchCursor(window, inside => {
     if (!isCurrent(window)) return

@@ -61,6 +61,7 @@ export function showPanel(panel: Panel) {
   isOpen = true
   window?.setIgnoreMouseEvents(false)
   window?.setOpacity(1)
+  window?.setAlwaysOnTop(true, 'screen-saver')
   window?.show()
   window?.focus()
 }
@@ -71,7 +72,10 @@ export function hidePanel() {
   window.setOpacity(0)
   window.setIgnoreMouseEvents(true)
   // Otherwise the system would take the focus from whatever the chosen entry has opened.
-  if (window.isFocused()) window.blur()
+  if (!window.isFocused()) return
+  // The focus goes to the next window below, which among those above all others would be the ball.
+  window.setAlwaysOnTop(false)
+  window.blur()
 }
 
 export function closePanel() {

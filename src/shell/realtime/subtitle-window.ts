@@ -5,7 +5,7 @@ import { JsonFile } from '../json-file'
 import { loadPage, pagePreferences } from '../pages'
 import { setSubtitleWindow, subtitleState } from '../subtitle-relay'
 import { isMac } from '../system'
-import { onRest, watchCursor, withinReach } from '../window-habits'
+import { onRest, panel, showOverFullScreen, watchCursor, withinReach } from '../window-habits'
 import { bringForward, mainWindow, sendTo } from '../windows'
 import { getRecorderService } from './recorder-service'
 
@@ -59,6 +59,7 @@ function create() {
   }
   const window = new BrowserWindow({
     ...withinReach(bounds),
+    ...panel,
     minWidth: MIN_FLOATING_SIZE.width,
     minHeight: MIN_FLOATING_SIZE.height,
     show: false,
@@ -75,6 +76,7 @@ function create() {
   })
   current = window
   window.setAlwaysOnTop(true, 'screen-saver')
+  showOverFullScreen(window)
   window.once('ready-to-show', () => {
     window.show()
     sendTo(window, 'si.onInitPayload', subtitleState())

@@ -1,10 +1,12 @@
 /** The window that covers one display with its frozen picture while a region is chosen. */
 import { once } from 'node:events'
-import { app, type BrowserWindow, type Display, screen } from 'electron'
+import { type BrowserWindow, type Display, screen } from 'electron'
 import { openBareWindow } from '../bare-window'
 import { loadPage, pagePreferences } from '../pages'
 import { isMac } from '../system'
+import { panel, showOverFullScreen } from '../window-habits'
 import { mainWindow } from '../windows'
+import { coverDisplay, uncoverDisplay } from './covered-displays'
 
 /** How long the page may take to draw the picture before the window shows without it. */
 const SHOW_LIMIT = 800
@@ -20,6 +22,9 @@ export interface OverlayWindow {
 export function openOverlayWindow(display: Display): OverlayWindow {
   const window = openBareWindow({
     ...display.bounds,
+    ...panel,
+    // Windows passes clicks on what is wholly transparent to the window below.
+    backgroundColor: '#01000000',
     movable: false,
     fullscreenable: false,
     thickFrame: false,
@@ -34,10 +39,8 @@ export function openOverlayWindow(display: Display): OverlayWindow {
   function show() {
     if (window.isDestroyed() || window.isVisible()) return
     if (isMac) {
-      window.setSimpleFullScreen(true)
-      if (!isOverFullScreen) {
-        window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true })
-      }
+      coverDisplay(window)
+      if (!isOverFullScreen) showOverFullScreen(window)
     }
     window.show()
     window.focus()
@@ -54,19 +57,14 @@ export function openOverlayWindow(display: Display): OverlayWindow {
     if (removed.id === display.id && !window.isDestroyed()) window.close()
   }
   screen.on('display-removed', closeWithDisplay)
-  window.on('close', () => leaveFullScreen(window))
+  window.on('close', event => {
+    if (!uncoverDisplay(window)) event.preventDefault()
+  })
   window.on('closed', () => screen.off('display-removed', closeWithDisplay))
   // Nothing could be reached any more below a dead window that covers everything.
-  window.webContents.on('render-process-gone', () => window.destroy())
+  window.webContents.on('render-process-gone', () => {
+    if (uncoverDisplay(window)) window.destroy()
+  })
   void loadPage(window, 'screenshot-overlay', { query: { displayId: String(display.id) } })
   return { window, reveal, show }
-}
-
-/** macOS hides the dock icon together with a window in simple full screen. */
-function leaveFullScreen(window: BrowserWindow) {
-  if (!isMac || mainWindow()?.isFullScreen()) return
-  try {
-    if (window.isSimpleFullScreen()) window.setSimpleFullScreen(false)
-    void app.dock?.show()
-  } catch {}
 }

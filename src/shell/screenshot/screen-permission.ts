@@ -1,4 +1,4 @@
-import { dialog, shell, systemPreferences } from 'electron'
+import { desktopCapturer, dialog, shell, systemPreferences } from 'electron'
 import { isMac } from '../system'
 
 const SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture'
@@ -15,6 +15,11 @@ export async function checkScreenPermission() {
     defaultId: 0,
     cancelId: 1,
   })
-  if (response === 0) await shell.openExternal(SETTINGS)
+  if (response !== 0) return false
+  // The settings list an application only once it has tried.
+  await desktopCapturer
+    .getSources({ types: ['screen'], thumbnailSize: { width: 1, height: 1 } })
+    .catch(() => {})
+  await shell.openExternal(SETTINGS)
   return false
 }
