@@ -1,0 +1,327 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { makeDocx } from '../service/documents/office'
+import { readTermRows } from '../service/termbases/workbook'
+import { writeTermSheet } from '../src/common/term-sheet'
+import { type App, launch } from './app'
+import { signIn } from './page-stores'
+
+const LIMIT = 15_000
+const PATH = '/business/v1/doc/'
+const LIST = '#/terminology-database'
+
+let app: App
+let page: Page
+let userid: string
+let number = 60
+
+beforeAll(async () => {
+  app = await launch()
+})
+afterAll(() => app.close())
+
+beforeEach(async () => {
+  app.service.reset()
+  page = await app.window('main')
+  const phone = `138000000${number++}`
+  userid = app.service.accounts.signIn(phone).userid
+  await signIn(app, page, phone)
+})
+afterEach(async () => {
+  const loaded = page.waitForEvent('load')
+  await page.evaluate(() => {
+    localStorage.clear()
+    location.hash = '/text-translate'
+    location.reload()
+  })
+  await loaded
+})
+
+const go = (hash: string) => page.evaluate(hash => location.assign(hash), hash)
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const message = (text: string) => page.getByText(text).first().waitFor({ timeout: LIMIT })
+const waitFor = <T>(check: () => T | Promise<T>) =>
+  vi.waitFor(check, { timeout: LIMIT, interval: 50 })
+const cell = (row: number, column: 'Chinese' | 'English') =>
+  page.getByRole('textbox', { name: column, exact: true }).nth(row)
+
+type Pair = [srcText: string, targetText: string]
+const terms = (pairs: Pair[]) => pairs.map(([srcText, targetText]) => ({ srcText, targetText }))
+/** What the service holds of the user's termbase of that name. */
+const stored = (name: string) =>
+  app.service.termbases
+    .of(userid)
+    .find(base => base.name === name)
+    ?.terms.map(({ srcText, targetText }): Pair => [srcText, targetText])
+
+async function openBase(name: string, pairs: Pair[]) {
+  const base = app.service.termbases.add(userid, name, terms(pairs))
+  await go(`${LIST}?tab=detail&id=${base.baseId}`)
+  await cell(0, 'Chinese').or(button('Add Term Pair')).first().waitFor()
+  return base
+}
+
+async function workbook(pairs: Pair[]) {
+  const sheet = { terms: terms(pairs), capacity: 100, isForDevice: false, hasTargets: true }
+  return Buffer.from(await (await writeTermSheet(sheet)).arrayBuffer())
+}
+
+async function upload(name: string, buffer: Buffer) {
+  const chooser = page.waitForEvent('filechooser')
+  await button('Click/Drag for Upload').click()
+  await (await chooser).setFiles({ name, mimeType: '', buffer })
+  await button('Start Extraction').click()
+}
+
+async function tick(name: string) {
+  await page.getByRole('checkbox', { name, exact: true }).focus()
+  await page.keyboard.press('Space')
+}
+
+/** The workbook that the next click saves. */
+async function saved(action: () => Promise<unknown>) {
+  const files = () => (existsSync(app.downloads) ? readdirSync(app.downloads) : [])
+  const before = new Set(files())
+  const finished = () => app.output.split('Download successfully').length
+  const finishedBefore = finished()
+  await action()
+  await waitFor(() => expect(finished()).toBeGreaterThan(finishedBefore))
+  const name = files().find(one => !before.has(one))!
+  return { name, content: readFileSync(join(app.downloads, name)) }
+}
+
+describe('a workbook', () => {
+  it('becomes a termbase once its conflicts are settled, and comes back with the same terms', async () => {
+    const odd: Pair[] = [
+      ['=1+1', 'line\nbreak'],
+      ['茶🍵', 'العربية & <tag>'],
+      ['长'.repeat(500), '"quoted"'],
+    ]
+    await go(LIST)
+    await button('Create Termbase').click()
+    await page.getByRole('menuitem', { name: 'Template Create' }).click()
+    const conflict: Pair[] = [
+      ['提单', 'bill of lading'],
+      ['提单', 'B/L'],
+    ]
+    await upload('贸易.xlsx', await workbook([...odd, ...conflict]))
+    await page.getByText('B/L').click()
+    await button('Confirm').click()
+    await page.getByText('4/ 100').waitFor()
+    const expected = [...odd, ['提单', 'B/L']]
+    expect(stored('贸易')).toEqual(expected)
+
+    const file = await saved(() => button('Export').click())
+    expect(file.name).toBe('贸易.xlsx')
+    expect(readTermRows(file.content)).toEqual(terms(expected as Pair[]))
+
+    await button('Back').click()
+    await button('Template Create').click()
+    await upload('再来.xlsx', file.content)
+    await page.getByText('4/ 100').waitFor()
+    expect(stored('再来')).toEqual(expected)
+  })
+
+  it('is imported into a termbase, whose terms change as chosen', async () => {
+    await openBase('合同', [
+      ['仲裁', 'arbitration'],
+      ['违约', 'breach'],
+    ])
+    await button('Import').hover()
+    await page.getByRole('menuitem', { name: 'Template Import' }).click()
+    await upload(
+      'more.xlsx',
+      await workbook([
+        ['仲裁', 'arbitral proceedings'],
+        ['条款', 'clause'],
+      ]),
+    )
+    await page.getByText('arbitral proceedings').click()
+    await button('Confirm').click()
+    await page.getByText('3/ 100').waitFor()
+    expect(stored('合同')).toEqual([
+      ['仲裁', 'arbitral proceedings'],
+      ['违约', 'breach'],
+      ['条款', 'clause'],
+    ])
+  })
+})
+
+describe('a document', () => {
+  const contract = makeDocx(['仲裁（arbitration）在伦敦。仲裁（arbitral proceedings）费用。'])
+  const begin = async (name: string) => {
+    await page.getByRole('button', { name: /^(AI Create|Create Termbase)$/ }).click()
+    const entry = page.getByRole('menuitem', { name: 'AI Create' })
+    if (await entry.isVisible()) await entry.click()
+    await upload(`${name}.docx`, contract)
+  }
+  const isCancelled = () =>
+    waitFor(() => expect(app.service.requests(`${PATH}extract/cancel`)).toHaveLength(1))
+
+  it('gives its terms after a choice in the middle', async () => {
+    await go(LIST)
+    await begin('合同')
+    await waitFor(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(1))
+    await app.service.termbases.pass(10_000)
+    await page.getByText('arbitral proceedings').click()
+    await button('Confirm').click()
+    await message('Termbase created successfully')
+    expect(stored('合同')).toContainEqual(['仲裁', 'arbitral proceedings'])
+  })
+
+  it('is forgotten when cancelled, before and after the reply to its upload', async () => {
+    await go(LIST)
+    app.service.next(`${PATH}extract/upload`, { late: 1000 })
+    await begin('早')
+    await button('Cancel').click()
+    await button('Start Extraction').waitFor({ state: 'hidden' })
+    await isCancelled()
+    app.service.reset()
+
+    await begin('晚')
+    await waitFor(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(1))
+    await button('Cancel').click()
+    await isCancelled()
+    await begin('新')
+    await waitFor(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(2))
+    await app.service.termbases.pass(10_000)
+    await button('Confirm').click()
+    await message('Termbase created successfully')
+    expect(app.service.termbases.of(userid).map(({ name }) => name)).toEqual(['新'])
+  })
+})
+
+describe('the editor', () => {
+  const walk = Array.from({ length: 12 }, (_, at): Pair => [`词${at}`, `word ${at}`])
+
+  it('stores every text as it was typed, however slow the service is', async () => {
+    await openBase('慢', walk)
+    app.service.next(`${PATH}updateHotwordContent`, { delay: 1000 }, Infinity)
+    await cell(0, 'Chinese').click()
+    for (const [at] of walk.entries()) {
+      for (const key of [at % 2 ? 'Enter' : 'Tab', 'Enter']) {
+        await page.keyboard.press('End')
+        await page.keyboard.type('新')
+        await page.keyboard.press(key)
+      }
+    }
+    const changed = walk.map(([source, target]) => [`${source}新`, `${target}新`])
+    await waitFor(() => expect(stored('慢')).toEqual(changed))
+  })
+
+  it('translates and stores one term after the other over one socket', async () => {
+    await openBase('新词', [])
+    await button('Add Term Pair').click()
+    for (const [place, word] of ['提单', '合同', '仲裁'].entries()) {
+      await page.keyboard.type(word)
+      await page.keyboard.press('Enter')
+      await waitFor(async () => {
+        expect(stored('新词')).toHaveLength(place + 1)
+        expect(
+          await cell(place + 1, 'Chinese').evaluate(cell => cell === document.activeElement),
+        ).toBe(true)
+      })
+    }
+    expect(stored('新词')?.every(([, target]) => /^[A-Za-z ]+$/.test(target))).toBe(true)
+    expect(app.service.sockets('/text-translation')).toHaveLength(1)
+  })
+
+  it('keeps what was typed when no translation comes', async () => {
+    await openBase('难', [])
+    await button('Add Term Pair').click()
+    await page.keyboard.type('提单')
+    const failures = [
+      { steer: { code: '000014', desc: 'sensitive' }, text: 'sensitive words' },
+      { steer: { code: '020002', desc: 'pair' }, text: "don't currently support this language" },
+      { steer: { frames: 0, drop: true }, text: 'Network error' },
+    ]
+    for (const { steer, text } of failures) {
+      app.service.speechCloud.reply('textTrans', steer)
+      await cell(0, 'Chinese').focus()
+      await page.keyboard.press('Enter')
+      await message(text)
+      expect(await cell(0, 'Chinese').inputValue()).toBe('提单')
+    }
+    await cell(0, 'Chinese').focus()
+    await page.keyboard.press('Enter')
+    await waitFor(() => expect(stored('难')).toHaveLength(1))
+  })
+
+  it('lets the user write the translation that the service is still looking for', async () => {
+    await openBase('自己', [])
+    await button('Add Term Pair').click()
+    app.service.speechCloud.reply('textTrans', { delay: 1500 })
+    await page.keyboard.type('提单')
+    await page.keyboard.press('Tab')
+    await page.keyboard.type('B/L')
+    await page.waitForTimeout(2000)
+    await page.keyboard.press('Enter')
+    await waitFor(() => expect(stored('自己')).toEqual([['提单', 'B/L']]))
+  })
+
+  it('asks before a new term takes the place of one that the search hides', async () => {
+    await openBase('查', [
+      ['提单', 'B/L'],
+      ['合同', 'contract'],
+    ])
+    await page.getByPlaceholder('Enter Search Content').fill('contract')
+    await page.keyboard.press('Enter')
+    await waitFor(async () => expect(await cell(1, 'Chinese').count()).toBe(0))
+    await button('Add Term Pair').click()
+    await page.keyboard.type('提单')
+    await page.keyboard.press('Enter')
+    await button('Replace').click()
+    await waitFor(() => expect(stored('查')?.[0]).toEqual(['提单', 'Bill of lading']))
+    expect(stored('查')).toHaveLength(2)
+  })
+
+  it('deletes only the ticked terms that are seen', async () => {
+    await openBase('删', [
+      ['一', 'one'],
+      ['二', 'two'],
+      ['三', 'three'],
+    ])
+    await tick('一')
+    await page.getByPlaceholder('Enter Search Content').fill('t')
+    await page.keyboard.press('Enter')
+    await waitFor(async () => expect(await cell(2, 'Chinese').count()).toBe(0))
+    await tick('二')
+    await button('Delete').click()
+    await button('Confirm Deletion').click()
+    await message('Deletion Successful')
+    expect(stored('删')).toEqual([
+      ['一', 'one'],
+      ['三', 'three'],
+    ])
+  })
+
+  it('says so when somebody else has filled, frozen or deleted the termbase', async () => {
+    const base = await openBase('共', [['一', 'one']])
+    const edit = async (text: string) => {
+      await cell(0, 'English').fill(text)
+      await page.keyboard.press('Enter')
+    }
+    await button('Add Term Pair').click()
+    base.terms.push(
+      ...Array.from({ length: 99 }, (_, at) => ({
+        contentId: `${at}`,
+        srcText: `${at}`,
+        targetText: '',
+      })),
+    )
+    await page.keyboard.type('提单')
+    await page.keyboard.press('Enter')
+    await message('Only 100 term pairs')
+    expect(await cell(1, 'Chinese').inputValue()).toBe('提单')
+
+    base.kind = 'frozen'
+    await edit('uno')
+    await message('This termbase is frozen')
+    expect(await cell(0, 'English').inputValue()).toBe('one')
+    expect(await cell(0, 'English').isEditable()).toBe(false)
+    await button('Back').click()
+    await message('Termbase Name')
+  })
+})
