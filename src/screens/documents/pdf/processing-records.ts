@@ -30,7 +30,7 @@ export function useFormatConvertRecord() {
   const loads = useLatestOnly()
 
   const pageNumber = ref(1)
-  const recordList = reactive({ total: 0, list: [] as FormatConvertRecord[] })
+  const recordList = reactive({ total: 0, list: [] as FormatConvertRecord[], isFailed: false })
   let timer: ReturnType<typeof setInterval> | undefined
   let isOver = false
 
@@ -44,6 +44,7 @@ export function useFormatConvertRecord() {
       if (!turn.isLatest) return
       const records = dataOf(reply) ?? []
       const { total = 0 } = reply
+      recordList.isFailed = false
       recordList.total = total
       recordList.list = records.map(record => {
         const status = shownStatus(record.status)
@@ -53,8 +54,13 @@ export function useFormatConvertRecord() {
       const last = Math.max(1, Math.ceil(total / PAGE_SIZE))
       if (pageNumber.value > last) pageNumber.value = last
     } catch {
-      if (turn.isLatest) showFailure()
+      if (turn.isLatest) fail()
     }
+  }
+
+  function fail() {
+    recordList.isFailed = true
+    showFailure()
   }
 
   function startPolling() {
@@ -124,7 +130,7 @@ export function useFormatConvertRecord() {
       loads.cancel()
       stopPolling()
       pageNumber.value = 1
-      Object.assign(recordList, { total: 0, list: [] })
+      Object.assign(recordList, { total: 0, list: [], isFailed: false })
     },
     load: initRecords,
   })

@@ -53,6 +53,8 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   const { globalLocaleMsg } = useI18nMessageGlobal()
 
   const recordList = ref<DocTransRecord[]>([])
+  /** What is shown, if anything, may lack what was submitted since. */
+  const isListFailed = ref(false)
   const loads = useLatestOnly()
   const progressQueries = useLatestOnly()
   let timer: ReturnType<typeof setInterval> | undefined
@@ -73,6 +75,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
       })
       if (!turn.isLatest) return
       const records = requireSuccess(reply) ?? []
+      isListFailed.value = false
       recordList.value = records.map(record => ({
         ...record,
         transStatus: shownStatus(record.transStatus),
@@ -81,7 +84,9 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
       await updateProgress(recordList.value.map(({ recordId }) => recordId))
       if (turn.isLatest) startPolling()
     } catch (error) {
-      if (turn.isLatest) showFailure(error)
+      if (!turn.isLatest) return
+      isListFailed.value = true
+      showFailure(error)
     }
   }
 
@@ -172,6 +177,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
     clear: () => {
       stopPolling()
       recordList.value = []
+      isListFailed.value = false
     },
     load: initRecords,
   })
@@ -179,6 +185,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
 
   return {
     recordList,
+    isListFailed,
     initRecords,
     retry,
     deleteTransRecord,

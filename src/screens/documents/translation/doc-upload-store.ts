@@ -19,6 +19,7 @@ export const useDocUploadStore = defineStore('doc-upload', () => {
   const { globalLocaleMsg } = useI18nMessageGlobal()
 
   const langConfig = ref<DocLanguages>({})
+  const isLangConfigFailed = ref(false)
   /** Empty until the user chooses. */
   const srcLang = ref('')
   const targetLang = ref('')
@@ -40,11 +41,13 @@ export const useDocUploadStore = defineStore('doc-upload', () => {
   })
 
   async function getLangConifg() {
+    isLangConfigFailed.value = false
     try {
       const languages = dataOf(await docTransGetLang())
       if (!languages) throw new Error('The service names no languages')
       langConfig.value = languages
     } catch (error) {
+      isLangConfigFailed.value = Object.keys(langConfig.value).length === 0
       console.warn('The document languages did not load:', error)
       toast.error(globalLocaleMsg('docTranslate.getLangListFailed'))
     }
@@ -72,6 +75,7 @@ export const useDocUploadStore = defineStore('doc-upload', () => {
   return {
     ...queue,
     langConfig,
+    isLangConfigFailed,
     srcLang,
     targetLang,
     isTranslateImg,

@@ -20,15 +20,18 @@ export function useTermbaseChoice() {
 
   /** Undefined until they are known. */
   const termbases = ref<TerminologyBase[]>()
+  const isListFailed = ref(false)
   const terminologyBase = ref(NO_TERMBASE)
 
   async function getTerminologyBaseList() {
+    isListFailed.value = false
     try {
       const bases = dataOf(await queryHotwordBases({ pageNumber: 1, pageSize: MOST_BASES }))
       termbases.value = (bases ?? []).filter(
         ({ transDeviceSpecial, available }) => !transDeviceSpecial && available !== false,
       )
     } catch {
+      isListFailed.value = true
       showFailure()
     }
   }
@@ -55,5 +58,11 @@ export function useTermbaseChoice() {
     }
   }
 
-  return { termbases, terminologyBase, getTerminologyBaseList, changeTerminologyBase }
+  return {
+    termbases,
+    isListFailed,
+    terminologyBase,
+    getTerminologyBaseList,
+    changeTerminologyBase,
+  }
 }

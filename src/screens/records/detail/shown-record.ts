@@ -23,7 +23,8 @@ export function useShownRecord(onLost: () => void) {
   async function load(id: string, kind: 'record' | 'refresh') {
     const turn = loads.begin()
     running = { id, kind }
-    const { recordId, favorId: bookmark } = shown.value ?? {}
+    const former = shown.value && store.identityOf(shown.value)
+    const bookmark = shown.value?.favorId
     const wasChanging = store.currentState.loading
     try {
       const detail = await fetchDetail(id, store, turn.signal)
@@ -31,7 +32,7 @@ export function useShownRecord(onLost: () => void) {
       // The user may be changing the bookmark, or have done so while the details were on their way.
       const { favor, favorId } = shown.value ?? {}
       const isChanged = wasChanging || store.currentState.loading || favorId !== bookmark
-      const isNewer = detail.recordId === recordId && isChanged
+      const isNewer = store.identityOf(detail) === former && isChanged
       shown.value = { ...detail, ...(isNewer && { favor, favorId }) }
     } catch (error) {
       if (!turn.isLatest || isCanceled(error)) return

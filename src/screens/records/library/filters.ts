@@ -39,6 +39,8 @@ export function createFilters() {
   const listType = ref<ListType>('history')
   const bindedDeviceOptions = shallowRef<BoundDeviceOption[]>([])
   const activeDevice = ref('')
+  /** Nobody knows whether there are devices. */
+  const isDeviceListFailed = ref(false)
 
   const isNoBindDeviceTab = computed(
     () => activePlatform.value === 'device' && bindedDeviceOptions.value.length === 0,
@@ -87,6 +89,7 @@ export function createFilters() {
 
   async function initBindedDevices() {
     const isSameLogin = holdLogin()
+    isDeviceListFailed.value = false
     try {
       const reply = await fetchDeviceList()
       if (!isSameLogin()) return
@@ -96,6 +99,7 @@ export function createFilters() {
       activeDevice.value = options[0]?.value ?? ''
     } catch (error) {
       if (!isSameLogin()) return
+      isDeviceListFailed.value = bindedDeviceOptions.value.length === 0
       const isSilent = error instanceof RefusalError && !error.message
       showFailure(isSilent ? globalLocaleMsg('dataCenter.fetchDeviceListFailed') : error)
     }
@@ -118,6 +122,7 @@ export function createFilters() {
     listType,
     bindedDeviceOptions,
     activeDevice,
+    isDeviceListFailed,
     isNoBindDeviceTab,
     isAiSimulList,
     applyQuery,

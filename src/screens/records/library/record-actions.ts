@@ -123,13 +123,14 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
   }
 
   async function takeOut(record: TranslationRecord, type: 'delete' | 'uncollect') {
-    const { recordId } = record
+    const identity = store.identityOf(record)
     const outcome = await (type === 'delete'
       ? store.deleteItem(record)
       : store.unCollectItem(record))
     // Without an answer the question stays, to be answered again.
     if (outcome === 'done' || outcome === 'refused') isDialogVisible.value = false
-    if (outcome === 'done' && shown()?.recordId === recordId) onGone?.()
+    const present = shown()
+    if (outcome === 'done' && present && store.identityOf(present) === identity) onGone?.()
   }
 
   /** Of a PDF the user chooses between two forms; other documents come in their own. */

@@ -23,6 +23,8 @@ export interface RecordListState {
   /** One of the user's actions is changing or extending the list. */
   loading: boolean
   hasMore: boolean
+  /** The last page that was asked for did not come. */
+  isFailed: boolean
 }
 
 /**
@@ -32,7 +34,12 @@ export interface RecordListState {
 export function createRecordLists(filters: Filters, onSearched: () => void) {
   const { activePlatform, activeType, listType, isAiSimulList } = filters
 
-  const newList = (): RecordListState => ({ list: [], loading: false, hasMore: true })
+  const newList = (): RecordListState => ({
+    list: [],
+    loading: false,
+    hasMore: true,
+    isFailed: false,
+  })
   const historyState = reactive(newList())
   const favorState = reactive(newList())
   const firstLoad = ref(true)
@@ -66,6 +73,7 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     const state = currentState.value
     state.list = []
     state.loading = false
+    state.isFailed = false
     const span = windows[filters.timeFilter.value]
     Object.assign(searchParams, {
       pageSize: PAGE_SIZE,
@@ -92,6 +100,7 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     const state = currentState.value
     const last = state.list.at(-1)
     pageLoading.value = true
+    state.isFailed = false
     try {
       const reply = await fetchPage(last, count, own.signal)
       if (!own.isLatest) return
@@ -105,7 +114,9 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
       append(state, page)
       state.hasMore = page.length > 0 && (total ? page.length < total : isFullPage(page, count))
     } catch (error) {
-      if (own.isLatest) showFailure(error instanceof RefusalError ? undefined : error)
+      if (!own.isLatest) return
+      state.isFailed = true
+      showFailure(error instanceof RefusalError ? undefined : error)
     } finally {
       if (own.isLatest) pageLoading.value = false
     }
