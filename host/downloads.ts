@@ -26,12 +26,13 @@ interface Description {
 class HostDownloadItem extends emitterOf('DownloadItem') {
   readonly #description: Description
   #savePath = ''
-  #state: State = 'progressing'
+  #state: State
   #received = 0
   #total = 0
 
-  constructor(description: Description) {
+  constructor(description: Description, state: State) {
     super()
+    this.#state = state
     this.#description = description
   }
 
@@ -101,8 +102,12 @@ type Matches = HostDownloadItem extends Pick<DownloadItem, Offered> ? true : nev
 true satisfies Matches
 
 /** Tells the application; gives nothing when it doesn't want the file. */
-function announce(description: Description, contents: HostWebContents | undefined) {
-  const item = new HostDownloadItem(description)
+function announce(
+  description: Description,
+  contents: HostWebContents | undefined,
+  state: State = 'progressing',
+) {
+  const item = new HostDownloadItem(description, state)
   const event = new HostEvent()
   defaultSession.emit('will-download', event, item, contents)
   if (!event.defaultPrevented) return item
@@ -181,6 +186,10 @@ export async function download(url: string, contents: HostWebContents) {
     item.finish('completed')
   } catch (error) {
     if (!abort.signal.aborted) console.error(`Download of ${url} failed:`, error)
+    if (!item) {
+      const description = { url, filename: fileName('', url), mimeType: '', disposition: '' }
+      announce({ ...description, cancel: () => {} }, contents, 'interrupted')
+    }
     if (item && existsSync(item.getSavePath())) rmSync(item.getSavePath())
     item?.finish(abort.signal.aborted ? 'cancelled' : 'interrupted')
   }

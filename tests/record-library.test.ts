@@ -217,6 +217,41 @@ describe('the list', () => {
   })
 })
 
+describe('what did not load', () => {
+  const failure = 'Data loading failed. Please retry'
+
+  it('is drawn as failed, and comes when it is asked for again', async () => {
+    addRecords(61)
+    app.service.next(`${API}/webRecordList`, { code: '500000' })
+    await open()
+    await message(failure)
+    expect(await page.getByText('No Records').count()).toBe(0)
+
+    await page.setViewportSize({ width: 1000, height: 9000 })
+    try {
+      app.service.next(`${API}/webRecordList`, {})
+      app.service.next(`${API}/webRecordList`, { drop: 'before' })
+      await button('Retry').click()
+      await card('60').waitFor()
+      await message(failure)
+      await button('Retry').click()
+      await card('61').waitFor()
+    } finally {
+      await page.setViewportSize({ width: 1000, height: 640 })
+    }
+  })
+
+  it('may be the list of devices', async () => {
+    app.service.records.bindDevices(userid, [{ productName: 'Vessla A5', deviceId: 'five-1' }])
+    addRecords(2, { deviceId: 'five-1' }, 'fyj_voice')
+    app.service.next(`${API}/user/queryTransDeviceList`, { code: '500000' })
+    await open()
+    await page.getByRole('tab', { name: 'Hardware' }).click()
+    await button('Retry').click()
+    await card('2').waitFor()
+  })
+})
+
 interface Library {
   recordList: object[]
   collectItem(record: object): Promise<string>

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
@@ -300,6 +300,24 @@ it('saves what a page downloads under a name of its own', async () => {
   await download(await page.evaluate(() => URL.createObjectURL(new Blob(['a note']))), 'note.txt')
   await saved(['note.txt', 'terms (1).xlsx', 'terms.xlsx'])
   expect(readFileSync(join(app.downloads, 'terms (1).xlsx'))).toHaveLength(30000)
+
+  const failures = page.getByText('Download failed, please try again')
+  const fails = async (href: string) => {
+    await failures.waitFor({ state: 'detached' })
+    await download(href, 'gone.xlsx')
+    await failures.waitFor()
+  }
+  await fails(`${service.origin}/nowhere/gone.xlsx`)
+  await fails('https://localhost:9/gone.xlsx')
+  rmSync(app.downloads, { recursive: true })
+  writeFileSync(app.downloads, 'no folder')
+  await fails(file)
+  const content = Uint8Array.of(1)
+  const save = page.evaluate(
+    content => desktopBridge.app.saveFile({ fileName: 'a.txt', content }),
+    content,
+  )
+  await expect(save).rejects.toThrow('EEXIST')
 })
 
 it('fetches files for the pages through one redirect at most', async () => {

@@ -20,7 +20,7 @@ it.each([
 it.each([
   ['report.pdf', '/d/report.pdf'],
   ['taken.pdf', '/d/taken (2).pdf'],
-  ['../../.bashrc', '/d/.bashrc'],
+  ['../../.bashrc', '/d/_.._.bashrc'],
   ['', '/d/download'],
 ])('saves %j as %s', (name, path) => {
   const taken = ['/d/taken.pdf', '/d/taken (1).pdf']

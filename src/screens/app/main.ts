@@ -1,7 +1,8 @@
 import { configureDesktopCollector, initConvertChannelDesktop } from '../foundation/analytics'
 import { desktopBridge } from '../foundation/bridge'
-import { initI18nLocale } from '../foundation/locales'
+import { initI18nLocale, useI18nMessageGlobal } from '../foundation/locales'
 import { createPage } from '../foundation/page'
+import { toast } from '../foundation/toast'
 import App from './App.vue'
 import { useCloseRequests } from './closing/close-requests'
 import { setupDesktopCompat } from './desktop-compat'
@@ -23,6 +24,10 @@ async function start() {
     router.push(path).catch(error => console.error('[renderer] Failed to navigate:', error))
   })
   page.mount('#app')
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  desktopBridge?.app.onDownloadFailed(() =>
+    toast.error(globalLocaleMsg('common.downloadFailedMsg')),
+  )
   desktopBridge?.si.onNavigateMainWindow(({ path }) => {
     if (path && path !== router.currentRoute.value.path) void router.push(path)
   })

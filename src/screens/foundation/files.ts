@@ -1,16 +1,7 @@
+import { fittingName } from '@/common/file-name'
 import { desktopBridge, isDesktopApp } from './bridge'
 import { useI18nMessageGlobal } from './locales'
 import { toast } from './toast'
-
-/** Bytes before the ending. File systems take little more, and a browser drops a longer name altogether. */
-const LONGEST_NAME = 200
-
-function fittingName(filename: string) {
-  const ending = /\.\w+$/.exec(filename)?.[0] ?? ''
-  const name = new TextEncoder().encode(filename.slice(0, filename.length - ending.length))
-  // As a stream, it leaves out a character that was cut in two.
-  return new TextDecoder().decode(name.subarray(0, LONGEST_NAME), { stream: true }) + ending
-}
 
 /** Starts a download of the address, or opens it in a new tab of a plain browser. */
 export async function handleDocFileDownload(url: string, filename?: string) {
@@ -28,23 +19,30 @@ export async function handleDocFileDownload(url: string, filename?: string) {
   link.remove()
 }
 
-/** Fetches the file first, so that it is saved under this name whatever its server says. */
+/**
+ * Fetches the file first, so that it is saved under this name whatever its server says. Settles when
+ * the file is saved, and fails when it can't be.
+ */
 export async function downloadRemoteFileByBlob(url: string, filename: string) {
-  saveFile(new Blob([await fetchBytes(url)]), filename)
+  await saveFile(new Blob([await fetchBytes(url)]), filename)
 }
 
-/** Saves what the page has made itself. */
-export function saveFile(content: Blob, filename: string) {
+/** Saves what the page has made itself. Settles when the file is there, and fails when it can't be saved. */
+export async function saveFile(content: Blob, filename: string) {
+  if (desktopBridge) {
+    const bytes = new Uint8Array(await content.arrayBuffer())
+    return desktopBridge.app.saveFile({ fileName: filename, content: bytes })
+  }
   const address = URL.createObjectURL(content)
-  void handleDocFileDownload(address, filename)
+  await handleDocFileDownload(address, filename)
   setTimeout(() => URL.revokeObjectURL(address), 1000)
 }
 
-async function fetchBytes(url: string): Promise<BlobPart> {
+async function fetchBytes(url: string) {
   if (desktopBridge) return new Uint8Array(await desktopBridge.app.fetchBinary(url))
   const response = await fetch(url)
   if (!response.ok) throw new Error(`fetch failed: ${response.status}`)
-  return response.arrayBuffer()
+  return new Uint8Array(await response.arrayBuffer())
 }
 
 /** Saves a picture; never fails towards the caller. */

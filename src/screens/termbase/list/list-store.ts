@@ -123,7 +123,7 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
         isForDevice: isFYJ,
         hasTargets: glossaryType !== 'IAT',
       })
-      saveFile(sheet, `${name}.xlsx`)
+      await saveFile(sheet, `${name}.xlsx`)
     } catch (error) {
       tellFailure(error, { [DATA_ERROR]: dataError })
     }
