@@ -26,7 +26,7 @@ async function start() {
   page.mount('#app')
   const { globalLocaleMsg } = useI18nMessageGlobal()
   desktopBridge?.app.onDownloadFailed(() =>
-    toast.error(globalLocaleMsg('common.downloadFailedMsg')),
+    toast.error(globalLocaleMsg('upgrade.downloadFailedMsg')),
   )
   desktopBridge?.si.onNavigateMainWindow(({ path }) => {
     if (path && path !== router.currentRoute.value.path) void router.push(path)
