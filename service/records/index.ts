@@ -7,7 +7,8 @@ import { type RecordContent, RecordLibrary } from './library'
 import { registerLists } from './lists'
 import { registerPhotos } from './photos'
 import { createSampleDetails } from './sample-details'
-import { sampleDevices, sampleRecords } from './samples'
+import { registerSampleDevices } from './sample-devices'
+import { sampleRecords } from './samples'
 import { registerSettings } from './settings'
 import { registerTextRecords } from './text-records'
 import { registerUpkeep } from './upkeep'
@@ -24,6 +25,7 @@ export function records(service: Endpoints) {
   registerSettings(service)
   const feedback = registerFeedback(service)
   const devices = registerDevices(service)
+  const sampleDevices = registerSampleDevices(service)
   const photoAddress = registerPhotos(service)
   const ownerOf = (userid: string) => `user-${userid}`
 
@@ -36,7 +38,7 @@ export function records(service: Endpoints) {
       const owner = ownerOf(userid)
       if (devices.hasKnown(owner)) return
       devices.bind(owner, sampleDevices)
-      const samples = sampleRecords(owner, photoAddress)
+      const samples = sampleRecords(owner, sampleDevices, photoAddress)
       library.addAll(samples)
       // These can be translated anew from the list, which takes their files.
       for (const record of samples)

@@ -1,12 +1,7 @@
+import type { TranslatorDevice } from './devices'
 import type { LibraryRecord, RecordContent } from './library'
 import type { PhotoAddress } from './photos'
 import { documents, sentences, signs, talks } from './sample-texts'
-
-export const sampleDevices = [
-  { productName: 'Vessla A4', deviceId: 'A4-30518821' },
-  { productName: 'Vessla A1', deviceId: 'A1-10077345' },
-  { productName: 'Vessla A2', deviceId: 'A2-20446190' },
-]
 
 const HOUR = 60 * 60 * 1000
 const ENGLISH = 'en-US'
@@ -88,10 +83,15 @@ interface Kind {
 }
 
 /** Some three hundred records of every kind, from the last hours back to more than a year ago. */
-export function sampleRecords(owner: string, address: PhotoAddress, now = Date.now()) {
+export function sampleRecords(
+  owner: string,
+  devices: TranslatorDevice[],
+  address: PhotoAddress,
+  now = Date.now(),
+) {
   const picture = (number: number) => photo(number, address)
   const earbuds = (number: number) => ({ ...talk(number), type: 3 })
-  const [a4, a1, a2] = sampleDevices.map(({ deviceId }) => deviceId)
+  const [a4, a1, a2] = devices.map(({ deviceId }) => deviceId)
   const onDevice = (
     deviceId: string | undefined,
     scene: string,

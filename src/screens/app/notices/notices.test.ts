@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { toPercentage } from '../battery'
+import { toPercentage } from '../../foundation/battery'
 import { useGlobalNotificationStore } from './notification-store'
 
 beforeEach(() => {
