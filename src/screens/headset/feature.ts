@@ -1,7 +1,9 @@
-import { onScopeDispose, watch } from 'vue'
+import { defineAsyncComponent, onScopeDispose, watch } from 'vue'
 import type { Feature } from '../app/features'
+import { REALTIME_TASK_IDS } from '../app/takeover'
 import { useUserStore } from '../foundation/user-store'
 import { useHeadsetStore } from './earbuds/headset-store'
+import { useAiSimulSessionStore } from './session/session-store'
 
 /** The earbuds connect by themselves while somebody is signed in. */
 function followLogin() {
@@ -15,8 +17,31 @@ function followLogin() {
   onScopeDispose(headset.dispose)
 }
 
+/** A session goes on in the shell, whatever page is shown, and may be there already. */
+function followSession() {
+  const session = useAiSimulSessionStore()
+  session.initialize().catch(error => console.warn('[AiSimul] the session is not followed:', error))
+  onScopeDispose(session.dispose)
+}
+
 export default {
-  setup: followLogin,
+  setup() {
+    followLogin()
+    followSession()
+  },
+  task: {
+    id: REALTIME_TASK_IDS.AI_SIMULTANEOUS_INTERPRETATION,
+    state() {
+      const { snapshot, isStarting } = useAiSimulSessionStore()
+      if (snapshot.status === 'stopping') return 'stopping'
+      return snapshot.status !== 'idle' || isStarting ? 'active' : 'idle'
+    },
+    async stop(reason) {
+      const result = await useAiSimulSessionStore().stop(reason)
+      if (!result.ok) throw new Error(result.error.message)
+    },
+  },
+  dialogs: defineAsyncComponent(() => import('./session/AiSimulSessionDialogs.vue')),
   headset() {
     const { isConnected, isLeftEarConnected, isRightEarConnected, deviceInfo } = useHeadsetStore()
     if (!isConnected) return

@@ -1,0 +1,30 @@
+import { desktopBridge } from '../../foundation/bridge'
+import { toast } from '../../foundation/toast'
+import { describeError, describeFailure } from '../session/failures'
+import { useAiSimulSessionStore } from '../session/session-store'
+
+type Engine = NonNullable<typeof desktopBridge>['aiSimultaneousInterpretation']
+
+/** Answers whether it went well; a failure is shown. */
+async function attempt(action: (engine: Engine) => ReturnType<Engine['closeFloatingWindow']>) {
+  const engine = desktopBridge?.aiSimultaneousInterpretation
+  if (!engine) return false
+  try {
+    const result = await action(engine)
+    if (!result.ok) toast.error(describeError(result.error))
+    return result.ok
+  } catch (error) {
+    toast.error(describeFailure(error))
+    return false
+  }
+}
+
+export function openFloatingWindow() {
+  const { displayLanguage, displayContent } = useAiSimulSessionStore()
+  return attempt(engine => engine.openFloatingWindow({ displayLanguage, displayContent }))
+}
+
+export const toggleFloatingWindow = () =>
+  useAiSimulSessionStore().floatingWindowVisible
+    ? attempt(engine => engine.closeFloatingWindow())
+    : openFloatingWindow()
