@@ -21,6 +21,11 @@ export interface WireMessage {
 }
 
 type Reply = (message: WireMessage) => void
+
+interface Waiting {
+  reply: Reply
+  sessionId: string | undefined
+}
 type Listener = (params: never) => void
 
 /** A conversation with one target, or with the browser itself. */
@@ -64,7 +69,7 @@ export class Session {
 export class Connection {
   readonly browser = new Session(this)
   readonly #sessions = new Map<string, Session>()
-  readonly #waiting = new Map<number, Reply>()
+  readonly #waiting = new Map<number, Waiting>()
   readonly #output: Writable
   #lastId = 0
   /** Sees the events of sessions that others opened over this connection. */
@@ -98,8 +103,10 @@ export class Connection {
     return session
   }
 
+  /** The browser answers nothing more for a target that has gone. */
   forget(id: string) {
     this.#sessions.delete(id)
+    this.#refuse('the page has gone', ({ sessionId }) => sessionId === id)
   }
 
   request(message: WireMessage, reply: Reply) {
@@ -108,15 +115,15 @@ export class Connection {
       return
     }
     const id = ++this.#lastId
-    this.#waiting.set(id, reply)
+    this.#waiting.set(id, { reply, sessionId: message.sessionId })
     this.#output.write(`${JSON.stringify({ ...message, id })}\0`)
   }
 
   #receive(message: WireMessage) {
     if (message.id !== undefined) {
-      const reply = this.#waiting.get(message.id)
+      const waiting = this.#waiting.get(message.id)
       this.#waiting.delete(message.id)
-      reply?.(message)
+      waiting?.reply(message)
       return
     }
     if (!message.method) return
@@ -126,8 +133,14 @@ export class Connection {
   }
 
   #fail() {
-    const waiting = [...this.#waiting.values()]
-    this.#waiting.clear()
-    for (const reply of waiting) reply({ error: { message: 'the browser has ended' } })
+    this.#refuse('the browser has ended', () => true)
+  }
+
+  #refuse(message: string, isLost: (waiting: Waiting) => boolean) {
+    for (const [id, waiting] of this.#waiting) {
+      if (!isLost(waiting)) continue
+      this.#waiting.delete(id)
+      waiting.reply({ error: { message } })
+    }
   }
 }

@@ -10,6 +10,8 @@ import { browserStarted } from './runtime'
 
 /** As in Electron, a mistake in one listener doesn't end the application. */
 function surviveMistakes() {
+  // Telling that nobody reads the output any more would fail for the same reason, and so on for ever.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
   process.on('uncaughtException', error => {
     console.error('A JavaScript error occurred in the main process:', error)
   })

@@ -28,6 +28,9 @@ const codec = createCodec({
 
 const BLANK = 'about:blank'
 
+/** The browser breaks off a message of 100 MB; each of these may double when it is quoted. */
+const PIECE = 16_000_000
+
 const all = new Map<number, HostWebContents>()
 let lastId = 0
 
@@ -229,7 +232,7 @@ export class HostWebContents extends emitterOf('webContents') {
       case 'navigate':
         return this.#followAddress(message[1])
       case 'drop':
-        return void this.#followDroppedFile()
+        return void this.#followDroppedFile().catch(() => {})
       case 'repainted':
         return void this.emit('repainted')
       case 'drag':
@@ -260,26 +263,28 @@ export class HostWebContents extends emitterOf('webContents') {
 
   async #answer(id: number, channel: string, args: unknown[]) {
     const context = this.#context
-    let answer: ToPage
-    try {
-      answer = [
-        'done',
-        id,
-        await ipcMain.answer(channel, this.#ipcEvent() as IpcMainInvokeEvent, args),
-      ]
-    } catch (error) {
-      answer = ['failed', id, `Error invoking remote method '${channel}': ${error}`]
+    const tell = (answer: ToPage) => {
+      if (context === this.#context) this.#post(answer)
     }
-    if (context === this.#context) this.#post(answer)
+    try {
+      const value = await ipcMain.answer(channel, this.#ipcEvent() as IpcMainInvokeEvent, args)
+      tell(['done', id, value])
+    } catch (error) {
+      tell(['failed', id, `Error invoking remote method '${channel}': ${error}`])
+    }
   }
 
   #post(message: ToPage) {
     if (this.#context === undefined) return
-    this.#session?.post('Runtime.callFunctionOn', {
-      functionDeclaration: `function (text) { ${this.#channel}(text) }`,
-      executionContextId: this.#context,
-      arguments: [{ value: codec.encode(message) }],
-    })
+    const text = codec.encode(message)
+    for (let start = 0; start < text.length; start += PIECE) {
+      const isLast = start + PIECE >= text.length
+      this.#session?.post('Runtime.callFunctionOn', {
+        functionDeclaration: `function (piece, isLast) { ${this.#channel}(piece, isLast) }`,
+        executionContextId: this.#context,
+        arguments: [{ value: text.slice(start, start + PIECE) }, { value: isLast }],
+      })
+    }
   }
 
   #startLoading() {

@@ -106,6 +106,19 @@ describe('messages', () => {
     })
     await logged('note hello')
   })
+
+  it('carry more than the browser takes at once', async () => {
+    const size = 90_000_000
+    const page = await start()
+    await inMain(page, ({ ipcMain }) => {
+      ipcMain.handle('make', (_event, size: number) => new Uint8Array(size).fill(7, -1))
+    })
+    const received = await page.evaluate(async size => {
+      const bytes = (await host.invoke('make', size)) as Uint8Array
+      return [bytes.length, bytes.at(-1)]
+    }, size)
+    expect(received).toEqual([size, 7])
+  })
 })
 
 it("gives a page's world copies, and a function's text alone", async () => {

@@ -30,9 +30,15 @@ export function openChannel(name: string): Channel | undefined {
   if (!binding) return undefined
   delete scope[name]
   let listener: (message: ToPage) => void = () => {}
-  const entrance = Object.assign((text: string) => listener(codec.decode(text) as ToPage), {
-    handed: undefined as object | undefined,
-  })
+  let pieces: string[] = []
+  function receive(piece: string, isLast: boolean) {
+    pieces.push(piece)
+    if (!isLast) return
+    const text = pieces.join('')
+    pieces = []
+    listener(codec.decode(text) as ToPage)
+  }
+  const entrance = Object.assign(receive, { handed: undefined as object | undefined })
   Object.defineProperty(scope, name, { value: entrance, enumerable: false })
   return {
     post: message => binding(codec.encode(message)),
