@@ -18,3 +18,6 @@ export const speechCloudClient = {
   modelid: 'LocalPc1',
   pver: '1.0',
 }
+
+/** The model that interprets for the headset. */
+export const HEADSET_MODEL = 'LocalEar'

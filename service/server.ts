@@ -7,6 +7,7 @@ import { business } from './business'
 import { businessEndpoint, openBusinessEndpoint } from './business/call'
 import { loadCertificate } from './certificate'
 import { Control } from './control'
+import { conversations } from './conversations'
 import { documents } from './documents'
 import type { Endpoints, SocketHandler } from './endpoints'
 import { files } from './files'
@@ -37,6 +38,7 @@ const areas = {
   web,
   speechCloud,
   interpretation,
+  conversations,
   interviews,
   images,
   records,

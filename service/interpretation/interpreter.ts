@@ -1,7 +1,8 @@
-import { meetingSound, meetingTranscript, type Sentence } from '../../native/stand-ins/meeting'
+import { meetingSound, meetingTranscript } from '../../native/stand-ins/meeting'
+import type { Sentence } from '../../native/stand-ins/recording'
 import { glossSentences } from '../dictionary/gloss'
 import { languageOf } from '../dictionary/languages'
-import { RecordingFinder } from './recording-finder'
+import { type Ear, RecordingEar } from './ear'
 import { speechNote, VoiceTimer } from './voice'
 
 /** What the service says about a stretch of the sound: recognition ("iat") or translation ("its"). */
@@ -28,15 +29,7 @@ interface Utterance {
   translation: string
 }
 
-const BYTES_PER_MILLISECOND = 32
-
-/** Packaged speech that the service understands. */
-export interface KnownSpeech {
-  sound: () => Buffer
-  transcript: readonly Sentence[]
-}
-
-const meeting: KnownSpeech = { sound: meetingSound, transcript: meetingTranscript }
+const meeting = { sound: meetingSound, transcript: meetingTranscript }
 
 /**
  * Interprets the sound of one record. It understands a packaged recording, that of a meeting by
@@ -45,24 +38,21 @@ const meeting: KnownSpeech = { sound: meetingSound, transcript: meetingTranscrip
 export class Interpreter {
   private heard = 0
   private current: Utterance | undefined
-  private readonly finder: RecordingFinder
   private readonly voice = new VoiceTimer()
 
   /** `script` is what the test says, with times in the record's sound. */
   constructor(
     private readonly script?: readonly Sentence[],
-    private readonly known = meeting,
-  ) {
-    this.finder = new RecordingFinder(known.sound)
-  }
+    private readonly ear: Ear = new RecordingEar(meeting),
+  ) {}
 
-  async hear(pcm: Buffer, languages: Languages): Promise<Result[]> {
-    const duration = pcm.length / BYTES_PER_MILLISECOND
+  async hear(sound: Buffer, languages: Languages): Promise<Result[]> {
+    const duration = this.ear.durationOf(sound)
     this.heard += duration
     if (this.script) return this.follow(this.script, this.heard, duration, languages)
-    const place = this.finder.find(pcm)
-    if (place !== undefined) return this.follow(this.known.transcript, place, duration, languages)
-    return this.measure(pcm, duration, languages)
+    const place = this.ear.find(sound)
+    if (place !== undefined) return this.follow(this.ear.transcript, place, duration, languages)
+    return this.measure(this.ear.samplesOf(sound), duration, languages)
   }
 
   /** No more sound comes for now: completes what was being said. */
@@ -78,7 +68,7 @@ export class Interpreter {
     languages: Languages,
   ) {
     const sentence = script.find(({ begin, end }) => place > begin && place <= end)
-    const results = sentence === this.current?.sentence ? [] : this.complete()
+    const results = sentence === this.current?.sentence ? [] : this.complete(place)
     if (!sentence) return results
 
     this.current ??= {
@@ -116,9 +106,11 @@ export class Interpreter {
     return [this.result('iat', text, false, isNew), this.result('its', translation, false)]
   }
 
-  private complete(): Result[] {
+  /** A sentence that the speech has passed is told whole. */
+  private complete(place = 0): Result[] {
     if (!this.current) return []
-    const { text, translation } = this.current
+    const { sentence, translation } = this.current
+    const text = sentence && place > sentence.end ? sentence.text : this.current.text
     const results = [this.result('iat', text, true), this.result('its', translation, true)]
     this.current = undefined
     return results
@@ -139,7 +131,8 @@ export class Interpreter {
 /** The transcript has Chinese beside English; both serve whichever way the user speaks. */
 async function translationOf({ text, translation }: Sentence, { target }: Languages) {
   if (['zh', 'en'].includes(languageOf(target))) return translation
-  return (await glossSentences(text, 'en-US', target)).join('')
+  const english = /\p{Script=Han}/u.test(text) ? translation : text
+  return (await glossSentences(english, 'en-US', target)).join('')
 }
 
 /** About this share of a text, up to the end of a word. */

@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { interviewSound, interviewTranscript } from '../../native/stand-ins/interview'
 import type { Sentence } from '../../native/stand-ins/recording'
 import type { Fields } from '../fields'
+import { RecordingEar } from '../interpretation/ear'
 import { Interpreter, type Result } from '../interpretation/interpreter'
 import { PIECE } from '../interpretation/recording-finder'
 import { type AnswerLanguage, answerTo } from './answers'
@@ -50,7 +51,7 @@ export class Interview {
     private readonly steer: () => AnswerSteer,
     private readonly script?: readonly Sentence[],
   ) {
-    this.interpreter = new Interpreter(script, knownSpeech)
+    this.interpreter = new Interpreter(script, new RecordingEar(knownSpeech))
     this.points = pointsOf(background)
   }
 

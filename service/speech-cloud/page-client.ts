@@ -23,7 +23,7 @@ export function envelopeOf(t: string, param: object, login: Login | string) {
     cid: randomUUID() as string,
     c: {
       base: {
-        endpoint: { speechCloud: 'Web', sysid: 'default', sysver: 'default' },
+        endpoint: { platform: 'Web', sysid: 'default', sysver: 'default' },
         logooninfo: {
           session: user?.session ?? '',
           traceid: randomUUID().replaceAll('-', ''),

@@ -1,8 +1,8 @@
 import type { Account, Accounts } from '../accounts/accounts'
 import { choice, type Fields, filledText, isRecord, record, text } from '../fields'
-import { speechCloudClient } from '../keys'
+import { HEADSET_MODEL, speechCloudClient } from '../keys'
 import { Refusal } from '../reply'
-import { INVALID, LOGON_FAILED } from './envelope'
+import { type Envelope, INVALID, LOGON_FAILED, matching, traceId } from './envelope'
 
 /** Splits a message of the application's shell into its header and the bytes behind it. */
 export function splitMessage(message: Buffer) {
@@ -33,9 +33,20 @@ export function rememberLogins(accounts: Logins): Logins {
 
 /** Refuses strangers and users who are not signed in; answers who asks. */
 export function checkShellClient(base: Fields, version: string, accounts: Logins) {
-  const { accesskey: _, ...client } = speechCloudClient
-  for (const [name, value] of Object.entries(client)) choice(base, name, [value])
   choice(base, 'deviceid', ['default'])
+  return checkClient(base, speechCloudClient.modelid, version, accounts)
+}
+
+/** The same for whoever asks with a headset, which names itself by its case. */
+export function checkHeadsetClient(base: Fields, accounts: Logins) {
+  filledText(base, 'deviceid')
+  choice(base, 'accesskey', [speechCloudClient.accesskey])
+  return checkClient(base, HEADSET_MODEL, '1644', accounts)
+}
+
+function checkClient(base: Fields, modelid: string, version: string, accounts: Logins) {
+  const { accesskey: _, ...client } = speechCloudClient
+  for (const [name, value] of Object.entries({ ...client, modelid })) choice(base, name, [value])
   choice(base, 'version', [version])
   choice(record(base, 'endpoint'), 'platform', ['PC'])
   const login = record(base, 'logooninfo')
@@ -43,4 +54,15 @@ export function checkShellClient(base: Fields, version: string, accounts: Logins
   const account = accounts.bySession(text(login, 'session'), text(base, 'uid'))
   if (!account) throw new Refusal(LOGON_FAILED, 'The session is not valid')
   return account.userid
+}
+
+/** A request for speech that comes with a headset; absent for one of a page. */
+export function readHeadsetEnvelope(fields: Fields, accounts: Logins): Envelope | undefined {
+  const c = record(fields, 'c')
+  const base = record(c, 'base')
+  if (base.modelid !== HEADSET_MODEL) return undefined
+  const cid = matching(fields, 'cid', traceId)
+  choice(fields, 'type', ['data'])
+  checkHeadsetClient(base, accounts)
+  return { cid, t: filledText(fields, 't'), base, param: record(c, 'param') }
 }

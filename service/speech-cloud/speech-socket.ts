@@ -1,12 +1,15 @@
 import { boolean, type Fields, number, record, text } from '../fields'
 import { Refusal } from '../reply'
 import { canSpeak } from './catalogue'
-import { INVALID } from './envelope'
+import { checkLogin, INVALID, readEnvelope } from './envelope'
 import { type Platform, type Reply, serveRequests } from './requests'
+import { readHeadsetEnvelope } from './shell-client'
 import { hasSynthesiser, SAMPLE_RATE, type Speech, speak } from './speech'
 
 /** The format in which clients ask for sound; nothing else is offered. */
-const codec = { bit: 16, channels: 1, format: 'raw', framesize: 106, rate: SAMPLE_RATE }
+const codec = { bit: 16, channels: 1, format: 'raw', rate: SAMPLE_RATE }
+/** Pages and the headset have their own idea of a frame; the sound is the same. */
+const FRAME_SIZES = [106, 40]
 /** The speed that the catalogue gives as the usual one. */
 const USUAL_SPEED = 50
 const FRAME_SAMPLES = SAMPLE_RATE / 5
@@ -14,9 +17,15 @@ const FRAME_SAMPLES = SAMPLE_RATE / 5
 const FRAME_PAUSE = 50
 
 export function registerSpeech(speechCloud: Platform) {
+  const open = (fields: Fields) => {
+    const envelope = readEnvelope(fields)
+    checkLogin(envelope, speechCloud.endpoints.accounts, speechCloud.tokens)
+    return envelope
+  }
   serveRequests(speechCloud, 'tts', {
     type: 'tts',
     success: 'success',
+    read: fields => readHeadsetEnvelope(fields, speechCloud.endpoints.accounts) ?? open(fields),
     async *answer({ t, param }) {
       const speech = readParam(t, param)
       if (!(await hasSynthesiser())) {
@@ -36,6 +45,8 @@ function readParam(t: string, param: Fields): Speech {
   for (const [name, value] of Object.entries(codec)) {
     if (rescodec[name] !== value) throw new Refusal(INVALID, `rescodec.${name} must be ${value}`)
   }
+  if (!FRAME_SIZES.includes(number(rescodec, 'framesize')))
+    throw new Refusal(INVALID, 'rescodec.framesize is not offered')
   const language = text(param, 'lang')
   if (!canSpeak(language)) throw new Refusal('020002', `"${language}" can not be spoken`)
   const speed = number(param, 'speed')

@@ -1,9 +1,9 @@
 /** Where the features join the shell's start and end. The order within a list is the order of running. */
 import type { BrowserWindow } from 'electron'
 import { closeAiSimulFloatingWindow } from './headset/floating-window'
-import { getHeadsetService } from './headset/headset'
 import { registerHeadsetIpc } from './headset/headset-bridge'
 import { registerAiSimultaneousInterpretationIpc } from './headset/session-bridge'
+import { releaseHeadset, stopSessionWithUnseenPage } from './headset/session-end'
 import { destroyTazuRecorderService, registerTazuIPC, stopTazuWithPage } from './instant-answer'
 import { endQuickAccess, startQuickAccess } from './quick-access'
 import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
@@ -47,6 +47,7 @@ export const mainWindowCreated: ((window: BrowserWindow) => void)[] = [
   startUpdates,
   stopWithUnseenPage,
   stopTazuWithPage,
+  stopSessionWithUnseenPage,
   initTextTranslateWindow,
 ]
 
@@ -64,7 +65,7 @@ export const quitAttempts: (() => void)[] = [closeOverlay, closePinsAtQuit]
 
 /** Releases what the features hold, once the quit is allowed. */
 export const releases: Step[] = [
-  { run: () => getHeadsetService().release(), failure: 'headset release failed:' },
+  { run: releaseHeadset, failure: 'headset release failed:' },
   { run: releaseRecorder, failure: 'recorder cleanup failed:' },
   { run: destroyTazuRecorderService, failure: 'ta-zu cleanup failed:' },
   { run: releaseCaptureModule, failure: 'uninitialize failed:' },

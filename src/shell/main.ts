@@ -1,6 +1,6 @@
 /** Start and end of the application. */
 import './launch'
-import { app, BrowserWindow } from 'electron'
+import { app, BrowserWindow, type Event } from 'electron'
 import { serveApplication } from './application'
 import { allowAppQuit, guardQuit, isAppQuitAllowed, serveCloseProtocol } from './close-protocol'
 import { saveDownloads } from './downloads'
@@ -43,7 +43,7 @@ function start() {
     if (!isMac) app.quit()
   })
   app.on('before-quit', cleanUp)
-  app.on('will-quit', finishJsonFiles)
+  app.on('will-quit', waitForReleases)
 }
 
 function onReady() {
@@ -84,10 +84,28 @@ function onActivate() {
   else bringForward(mainWindow())
 }
 
+/** Longer than any feature needs for its last words. */
+const RELEASE_LIMIT = 15_000
+let releasing: Promise<unknown> | undefined
+
 function cleanUp() {
   if (!isAppQuitAllowed()) return
-  for (const step of releases) attempt(step)
+  const ends = Promise.all(releases.map(attempt))
+  releasing = ends
+  void ends.then(() => {
+    if (releasing === ends) releasing = undefined
+  })
   setMainWindow(undefined)
+}
+
+/** The end of the application must not cut off a record whose last words are still on their way. */
+async function waitForReleases(event: Event) {
+  finishJsonFiles()
+  if (!releasing) return
+  event.preventDefault()
+  await Promise.race([releasing, new Promise(resolve => setTimeout(resolve, RELEASE_LIMIT))])
+  finishJsonFiles()
+  app.exit()
 }
 
 /** A step that fails, at once or later, is logged and leaves the others alone. */

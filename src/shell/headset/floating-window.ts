@@ -51,6 +51,8 @@ export function closeAiSimulFloatingWindow() {
   tellVisibility(false)
 }
 
+export const hasAiSimulFloatingWindow = () => isCurrent(current)
+
 export function restoreAiSimulMainWindowIfHidden() {
   const main = mainWindow()
   if (main && (main.isMinimized() || !main.isVisible())) bringForward(main)

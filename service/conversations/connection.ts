@@ -1,0 +1,143 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { WebSocket } from 'ws'
+import { encodeSpeech, PACKET_BYTES } from '../../native/stand-ins/opus.mjs'
+import { asBuffer } from '../control'
+import type { Fields } from '../fields'
+import type { Result } from '../interpretation/interpreter'
+import { Refusal, SUCCESS } from '../reply'
+import { canSpeak } from '../speech-cloud/catalogue'
+import { INVALID } from '../speech-cloud/envelope'
+import { replyFrame } from '../speech-cloud/frame'
+import { type Logins, splitMessage } from '../speech-cloud/shell-client'
+import { speak } from '../speech-cloud/speech'
+import type { SideRecord } from './conversation-record'
+import { type RouteFrame, readRouteFrame } from './request'
+
+const GONE = '408011'
+const USUAL_SPEED = 50
+/** Speech comes four times as fast as it plays. */
+const SPOKEN_PACKETS = 10
+const SPEECH_PAUSE = 50
+
+export interface Desk {
+  logins: Logins
+  /** The code of an answer to the handshake that a test has ordered. */
+  takeHandshakeCode(): string | undefined
+  /** Whether the ends of connections are confirmed. */
+  confirmsEnds(): boolean
+  open(frame: RouteFrame): SideRecord
+  refused(reason: string): void
+}
+
+/** One connection of one side of a conversation. */
+export class Connection {
+  record: SideRecord | undefined
+  private cid = ''
+  private place = 0
+  private lastRefusal = ''
+  /** Frames are answered in their order, however long one takes. */
+  private last: Promise<void> = Promise.resolve()
+  private speaking: Promise<void> = Promise.resolve()
+  private isEnding = false
+
+  constructor(
+    readonly socket: WebSocket,
+    private readonly desk: Desk,
+  ) {
+    const inTurn = (step: () => unknown) => {
+      this.last = this.last.then(async () => void (await step())).catch(error => this.fail(error))
+    }
+    socket.on('message', (data, isBinary) => inTurn(() => this.take(asBuffer(data), isBinary)))
+    socket.on('close', () => inTurn(() => this.record?.conversation.save()))
+  }
+
+  send(header: Fields, payload?: Buffer) {
+    if (this.socket.readyState !== this.socket.OPEN) return
+    const s = `conversation-${this.place++}`
+    const head = { cid: this.cid, s, c: SUCCESS, d: 'Success', l: false, ...header }
+    this.socket.send(replyFrame(head, payload))
+  }
+
+  private async take(message: Buffer, isBinary: boolean) {
+    if (!isBinary) throw new Refusal(INVALID, 'Frames are binary messages')
+    const { header, payload } = splitMessage(message)
+    if (typeof header.cid === 'string') this.cid = header.cid
+    const frame = readRouteFrame(header, payload, this.desk.logins)
+    const { record } = this
+    if (!record) return this.shakeHands(frame)
+    if (record.isComplete) throw new Refusal(GONE, 'The record is complete')
+
+    if (frame.sound.length > 0) {
+      record.sound.push(Buffer.from(frame.sound))
+      this.answer(record, frame, await record.interpreter.hear(frame.sound, frame))
+    }
+    if (frame.isLast) this.answer(record, frame, record.interpreter.finish(frame))
+    if (frame.type !== 'close') return
+    this.isEnding = true
+    if (frame.endsRecord) record.isComplete = true
+    record.conversation.save()
+    if (this.desk.confirmsEnds()) this.send({ t: 'ctr', recordid: record.id, l: true })
+  }
+
+  private shakeHands(frame: RouteFrame) {
+    if (frame.type !== 'data' || frame.isLast || frame.sound.length > 0)
+      throw new Refusal(INVALID, 'A connection begins with an empty frame')
+    const code = this.desk.takeHandshakeCode()
+    if (code) return this.send({ t: 'ctr', c: code, d: 'Ordered by a test' })
+    this.record = this.desk.open(frame)
+    this.send({ t: 'ctr', recordid: this.record.id })
+  }
+
+  private answer(record: SideRecord, frame: RouteFrame, results: Result[]) {
+    for (const result of results) {
+      const times = [result.begin, result.end]
+      const { serial } = record
+      record.keep(result, frame)
+      this.send({
+        t: result.kind,
+        r: result.text,
+        pgs: result.isFinal,
+        segmentstart: result.segmentStart,
+        textserial: serial,
+        ...(result.segmentStart && { segmentserial: [serial, serial] }),
+        ...(result.kind === 'iat' ? { iatresulttime: times } : { itsrinfo: { itsreqtim: times } }),
+      })
+      if (result.kind !== 'its' || !result.isFinal) continue
+      record.serial += 1
+      if (!frame.isLast) this.speaking = this.speaking.then(() => this.speak(result.text, frame))
+    }
+  }
+
+  /** Speaks a translation, as long as somebody listens. */
+  private async speak(text: string, { target, speed, voice }: RouteFrame) {
+    if (!canSpeak(target)) return
+    const sounds: Int16Array[] = []
+    const speech = { text, language: target, speed: speed / USUAL_SPEED || 1, voice }
+    for await (const sound of speak(speech)) sounds.push(sound)
+    const samples = Buffer.concat(
+      sounds.map(({ buffer, byteOffset, byteLength }) =>
+        Buffer.from(buffer, byteOffset, byteLength),
+      ),
+    )
+    const packets = encodeSpeech(samples)
+    const length = SPOKEN_PACKETS * PACKET_BYTES
+    for (let start = 0; start < packets.length; start += length) {
+      if (this.isEnding || this.socket.readyState !== this.socket.OPEN) return
+      const end = start + length
+      this.send({ t: 'tts', l: end >= packets.length }, packets.subarray(start, end))
+      await wait(SPEECH_PAUSE)
+    }
+  }
+
+  private fail(error: unknown) {
+    if (!(error instanceof Refusal)) {
+      this.desk.refused(error instanceof Error ? (error.stack ?? error.message) : String(error))
+      return this.socket.terminate()
+    }
+    // A client that goes on sending hears the same reason only once.
+    if (error.message === this.lastRefusal) return
+    this.lastRefusal = error.message
+    this.desk.refused(error.message)
+    this.send({ t: 'ctr', c: error.code, d: error.message })
+  }
+}

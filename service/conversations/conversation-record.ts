@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto'
+import { decodeSpeech } from '../../native/stand-ins/opus.mjs'
+import type { Sentence } from '../../native/stand-ins/recording'
+import type { Endpoints } from '../endpoints'
+import { Interpreter, type Result } from '../interpretation/interpreter'
+import { type LibraryRecord, RecordLibrary } from '../records/library'
+import { waveFile } from '../wave'
+import { HeadsetEar } from './headset-ear'
+import type { RouteFrame } from './request'
+
+/** In the library, 3 stands for a conversation with the earbuds. */
+const AI_INTERPRETATION = 3
+
+interface Line {
+  /** Where it began, in the conversation's sound. */
+  bg: number
+  srcText: string
+  targetText: string
+  /** 1 for the user, 0 for the other party. */
+  seq: 0 | 1
+  srcLang: string
+  targetLang: string
+}
+
+/** What one side says in a conversation, over however many connections. */
+export class SideRecord {
+  readonly id = randomUUID().replaceAll('-', '')
+  readonly interpreter: Interpreter
+  readonly sound: Buffer[] = []
+  readonly lines: Line[] = []
+  /** The end was announced: nothing more may follow. */
+  isComplete = false
+  /** Counts what was said. */
+  serial = 1
+  private heard: Result | undefined
+
+  constructor(
+    readonly conversation: ConversationRecord,
+    readonly isOtherParty: boolean,
+    script?: readonly Sentence[],
+  ) {
+    this.interpreter = new Interpreter(script, new HeadsetEar())
+  }
+
+  /** Recognition and translation of a sentence come one after the other. */
+  keep(result: Result, { source, target }: RouteFrame) {
+    if (!result.isFinal) return
+    if (result.kind === 'iat') {
+      this.heard = result
+      return
+    }
+    this.lines.push({
+      bg: this.heard?.begin ?? result.begin,
+      srcText: this.heard?.text.trim() ?? '',
+      targetText: result.text.trim(),
+      seq: this.isOtherParty ? 0 : 1,
+      srcLang: source,
+      targetLang: target,
+    })
+  }
+}
+
+/** The one record that a user finds in the library, though each side has its own at the service. */
+export class ConversationRecord {
+  readonly sides: SideRecord[] = []
+  private entry: LibraryRecord | undefined
+
+  constructor(
+    private readonly endpoints: Endpoints,
+    readonly owner: string,
+    readonly twinRecordId: string,
+    private readonly title: string,
+  ) {}
+
+  /** Puts what there is into the library, at every end of a connection. */
+  save() {
+    const lines = this.sides.flatMap(side => side.lines).sort((one, other) => one.bg - other.bg)
+    const [first] = lines
+    if (!first) return
+    const { endpoints } = this
+    const library = RecordLibrary.of(endpoints.store)
+    const other = lines.find(({ seq }) => seq === 0)
+    const [srcLang, targetLang] = other
+      ? [other.srcLang, other.targetLang]
+      : [first.targetLang, first.srcLang]
+    const content = { srcLang, targetLang, title: this.title, type: AI_INTERPRETATION }
+    this.entry ??= library.add(`user-${this.owner}`, 'simul', content, { platform: 'PC' })
+    const isComplete = this.sides.every(side => side.isComplete)
+    const { recordId } = this.entry
+    if (isComplete) endpoints.store.writeFile(recordId, waveFile(mix(this.sides)))
+    library.update(this.entry, {
+      status: isComplete ? 'COMPLETE' : 'PROCESSING',
+      sourceAudioUrl: `${endpoints.origin}/files/recordings/${recordId}.wav`,
+      srcText: lines.map(({ srcText }) => srcText).join('\n'),
+      targetText: lines.map(({ targetText }) => targetText).join('\n'),
+      simulDesc: first.srcText,
+      transResult: {
+        res: lines.map(({ srcLang, targetLang, ...line }) => ({ srcLang, targetLang, ps: [line] })),
+      },
+    })
+  }
+}
+
+/** Both sides at once, as they were heard. */
+function mix(sides: readonly SideRecord[]) {
+  const sounds = sides.map(({ sound }) => decodeSpeech(Buffer.concat(sound)))
+  const mixed = Buffer.alloc(Math.max(0, ...sounds.map(({ length }) => length)))
+  for (const sound of sounds) {
+    for (let at = 0; at < sound.length; at += 2) {
+      const sum = mixed.readInt16LE(at) + sound.readInt16LE(at)
+      mixed.writeInt16LE(Math.max(-32_768, Math.min(32_767, sum)), at)
+    }
+  }
+  return mixed
+}
