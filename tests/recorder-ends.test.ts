@@ -51,7 +51,7 @@ it('needs the driver for the computer sound, and gives the devices back after ea
   capture.set({ driverInstalled: false })
   const driver = () => page.evaluate(() => desktopBridge!.recorder.checkDriver())
   expect(await driver()).toEqual({ installed: false, needUpdate: false })
-  expect(await start()).toEqual({ success: false, error: 'DRIVER_NOT_INSTALLED' })
+  expect(await start()).toMatchObject({ success: false, error: 'DRIVER_NOT_INSTALLED' })
   const install = () => page.evaluate(() => desktopBridge!.recorder.installDriver())
   capture.set({ driverInstalled: false, installCode: 5 })
   expect(await install()).toEqual({ success: false, error: 'code=5' })
@@ -76,7 +76,7 @@ it('says so when the capture module is missing', async () => {
   onTestFinished(() => rmSync(userData, { recursive: true, force: true, maxRetries: 5 }))
   captureOf({ standIns: join(userData, 'stand-ins') }).set({ failing: ['load'] })
   await begin({ userData })
-  expect(await start()).toEqual({ success: false, error: '录音服务未初始化' })
+  expect(await start()).toMatchObject({ success: false, error: '录音服务未初始化' })
   const { recorder } = await page.evaluate(async () => {
     const { recorder } = desktopBridge!
     return {

@@ -73,7 +73,7 @@ function expectWhole({ isComplete, sound }: ReturnType<typeof onlyRecord>) {
 }
 
 interface Heard {
-  events: ({ status: string } | { code: string } | { recordId: string })[]
+  events: ({ status: string } | { code: string } | { recordId: string } | { saved: string })[]
   paragraphs: ParagraphSnapshot
 }
 
@@ -88,6 +88,7 @@ const listen = () =>
     recorder.onStatusChange(note)
     recorder.onError(note)
     recorder.onRecordIdAssigned(note)
+    recorder.onRecordSaved(({ recordId }) => note({ saved: recordId }))
     recorder.onParagraphsUpdate(({ source, target }) => {
       const { paragraphs } = heard
       paragraphs.source.splice(source.from, Infinity, ...source.paragraphs)
@@ -116,6 +117,7 @@ it('captions a meeting while it goes on, and leaves its record complete', async 
     { status: 'recording' },
     { recordId: record.id },
     { status: 'idle' },
+    { saved: record.id },
   ])
   expectWhole(record)
   // The service has said more since the end, which is not for the next meeting's captions.
@@ -214,8 +216,8 @@ it.each([
   ['fails', { failing: ['startRecord'] }, 'startRecord failed'],
 ])('says so when the capture %s to start, and starts the next time', async (_, settings, error) => {
   capture.set(settings)
-  expect(await start()).toEqual({ success: false, error })
-  expect((await heard()).events).toEqual([{ code: 'START_FAILED', message: error }])
+  expect(await start()).toMatchObject({ success: false, error })
+  expect((await heard()).events).toMatchObject([{ code: 'START_FAILED', message: error }])
   expect(capture.calls().at(-1)?.operation).toBe('stopRecord')
 
   capture.set({})
@@ -224,7 +226,7 @@ it.each([
 
 it('asks for the microphone only where it is captured', async () => {
   capture.set({ permission: 0 })
-  expect(await start()).toEqual({ success: false, error: 'MIC_PERMISSION_DENIED' })
+  expect(await start()).toMatchObject({ success: false, error: 'MIC_PERMISSION_DENIED' })
   expect(await start({ recordType: 1 })).toEqual({ success: true })
   expect(await start({ recordType: 1 })).toEqual({ success: false, error: '已在录音中' })
   await call(['switchAudioSource', { recordType: 3 }])
@@ -232,6 +234,7 @@ it('asks for the microphone only where it is captured', async () => {
     expect((await heard()).events).toContainEqual({
       code: 'MIC_PERMISSION_DENIED',
       message: 'MIC_PERMISSION_DENIED',
+      cause: 'microphoneForbidden',
     }),
   )
   await hearMore()
@@ -242,7 +245,11 @@ it('stays paused when the capture does not come back', async () => {
   await hearMore()
   capture.set({ startCode: 7 })
   await call(['switchAudioSource', { recordType: 2 }])
-  const failure = { code: 'START_FAILED', message: '启动录音失败 (code=7)' }
+  const failure = {
+    code: 'START_FAILED',
+    message: '启动录音失败 (code=7)',
+    detail: 'code=7',
+  }
   const paused = { status: 'paused' }
   await until(async () => expect((await heard()).events.slice(-2)).toEqual([failure, paused]))
   await call('resume')

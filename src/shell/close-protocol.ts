@@ -31,6 +31,9 @@ export function allowAppQuit() {
   isQuitAllowed = true
 }
 
+/** The main window's page is being asked whether it may close, and may be asking the user. */
+export const isCloseAsked = () => pending !== undefined
+
 /** The user is being asked whether the application may quit. */
 export const isAppQuitPending = () => pending === 'app' && !isQuitAllowed
 

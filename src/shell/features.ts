@@ -9,8 +9,8 @@ import { endQuickAccess, startQuickAccess } from './quick-access'
 import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
 import {
   registerRecorderIpc,
-  registerSubtitleWindow,
   releaseRecorder,
+  serveSubtitleRelay,
   stopWithUnseenPage,
 } from './realtime'
 import { closeOverlay, closePinsAtQuit, registerScreenshotIPC } from './screenshot'
@@ -31,7 +31,7 @@ export interface Step {
 /** Registered before the main window exists, so that its page finds every operation. */
 export const registrations: Step[] = [
   { run: registerRecorderIpc, failure: 'registerRecorderIpc failed:' },
-  { run: registerSubtitleWindow, failure: 'registerSubtitleWindow failed:' },
+  { run: serveSubtitleRelay, failure: 'serveSubtitleRelay failed:' },
   { run: registerHeadsetIpc, failure: 'registerHeadsetIpc failed:' },
   {
     run: registerAiSimultaneousInterpretationIpc,

@@ -13,7 +13,6 @@ import { guardNavigation } from './navigation'
 import { registerPageScheme, servePages } from './pages'
 import { limitPermissions } from './permissions'
 import { serveQuickAccess } from './quick-access'
-import { serveSubtitleRelay } from './subtitle-relay'
 import { isMac, isWindows } from './system'
 import { bringForward, mainWindow, setMainWindow } from './windows'
 
@@ -55,7 +54,6 @@ function onReady() {
   serveWindowControls()
   serveCloseProtocol()
   serveLanguage()
-  serveSubtitleRelay()
   for (const step of registrations) attempt(step)
   serveQuickAccess()
 

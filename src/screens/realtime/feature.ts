@@ -19,15 +19,10 @@ function setup() {
     toast.error(interpretation.networkErrorMsg)
   }
   watch(
-    () => describeFailure(interpretation.recordingError),
-    failure => {
+    () => interpretation.recordingError,
+    error => {
+      const failure = describeFailure(error)
       if (failure) toast.error(failure)
-    },
-  )
-  watch(
-    () => interpretation.status,
-    status => {
-      if (status === 'idle') desktopBridge?.si.closeFloating()
     },
   )
 }

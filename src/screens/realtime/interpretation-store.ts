@@ -15,10 +15,10 @@ import { useI18nMessageGlobal } from '../foundation/locales'
 import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { buildLangOptions, useLanguagePair } from './languages'
-import { isLoginRefused } from './recorder-failure'
 import { captureOf, startRecorder } from './recorder-start'
 import { useRecordingTime } from './recording-time'
 import { shareState } from './shared-state'
+import { followSource } from './source-choice'
 import { loadForm, loadSubtitle, storeSettings } from './stored-settings'
 import {
   applyOpacity,
@@ -52,6 +52,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     status: 'idle',
     recordedSeconds: 0,
     networkErrorMsg: '',
+    isAutoPaused: false,
   })
   const status = toRef(runtime, 'status')
   const networkErrorMsg = toRef(runtime, 'networkErrorMsg')
@@ -70,8 +71,6 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
 
   const starts = useLatestOnly()
   const isStarting = ref(false)
-  /** The service keeps nothing until it has named the record; after a short recording that comes late. */
-  let isKept = true
 
   async function start() {
     if (status.value === 'running' || isStarting.value) return
@@ -126,26 +125,27 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
   }
 
   function followRecorder(next: RecorderStatus) {
-    const previous = recordingStatus.value
     recordingStatus.value = next
     if (next !== 'paused' || status.value === 'running') status.value = STATUS_OF[next]
     if (next === 'recording') {
       networkErrorMsg.value = ''
       recordingError.value = null
-      if (previous === 'idle') isKept = false
     }
-    if (next === 'idle' && previous !== 'idle') announceRecord()
+    if (next !== 'paused') runtime.isAutoPaused = false
   }
 
   function announceRecord() {
-    if (isFloatingWindow || !isKept || recordingStatus.value !== 'idle') return
+    if (isFloatingWindow) return
     const { globalLocaleMsg } = useI18nMessageGlobal()
     toast.success(globalLocaleMsg('simultaneousInterpretation.recordSaved'))
   }
 
   function noteFailure(error: RecorderError) {
+    // The service may refuse every piece of the sound, which is one failure.
+    const { code, detail } = recordingError.value ?? {}
+    if (code === 'RECOGNITION_ERROR' && code === error.code && detail === error.detail) return
     recordingError.value = error
-    if (!isFloatingWindow && isLoginRefused(error) && status.value !== 'idle')
+    if (!isFloatingWindow && error.cause === 'loginRefused' && status.value !== 'idle')
       useUserStore().expire()
     if (error.code === 'NETWORK_ERROR') onNetworkError.value?.(error.message ?? '')
     else console.error('[si] The recorder failed:', error.code, error.message)
@@ -185,22 +185,24 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     onSecond: () => runtime.recordedSeconds++,
     onSilence() {
       pause()
+      runtime.isAutoPaused = true
       onAutoPause.value?.()
     },
   })
 
   if (!isFloatingWindow) {
-    // A start may wait for the end of the last recording, with the choices as they were.
-    const isRecording = () => status.value === 'running' || isStarting.value
+    // What is chosen during a pause counts from the resume on.
+    const isRecording = () => status.value !== 'idle' || isStarting.value
     watch([() => form.sourceLang, () => form.targetLang], ([sourceLang, targetLang]) => {
       if (isRecording()) recorder?.switchLanguage({ sourceLang, targetLang })
     })
-    const sources = (['system', 'mic', 'micDevice'] as const).map(
-      part => () => form.audioSourceConfig[part],
+    followSource(
+      () => form.audioSourceConfig,
+      async source => {
+        if (!recorder || !isRecording()) return true
+        return (await recorder.switchAudioSource(captureOf(source))).success
+      },
     )
-    watch(sources, () => {
-      if (isRecording()) recorder?.switchAudioSource(captureOf(form.audioSourceConfig))
-    })
     watch(status, next => desktopBridge?.tray.setSimultaneousStatus(next))
   }
 
@@ -221,9 +223,16 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
   )
   recorder?.onRecordIdAssigned(assigned => {
     recordId.value = assigned.recordId
-    isKept = true
-    announceRecord()
   })
+  recorder?.onRecordSaved(announceRecord)
+  if (isFloatingWindow) {
+    recorder?.getError().then(
+      error => {
+        recordingError.value ??= error ?? null
+      },
+      error => console.error('[si] What has gone wrong before is unknown:', error),
+    )
+  }
 
   if (si) shareState(si, { subtitle, form, runtime, pullRuntime, isFloatingWindow })
 
@@ -235,6 +244,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     status,
     recordedSeconds: toRef(runtime, 'recordedSeconds'),
     networkErrorMsg,
+    isAutoPaused: toRef(runtime, 'isAutoPaused'),
     recordedDuration: computed(() => formatSeconds(runtime.recordedSeconds)),
     isStarting,
     recordingStatus,

@@ -20,7 +20,7 @@ const shell = vi.hoisted(() => {
     pause: vi.fn(),
     resume: vi.fn(),
     switchLanguage: vi.fn(),
-    switchAudioSource: vi.fn(),
+    switchAudioSource: vi.fn(async () => ({ success: true })),
     isAvailable: async () => true,
     checkPermission: vi.fn(async () => 3),
     requestPermission: vi.fn(),
@@ -30,6 +30,7 @@ const shell = vi.hoisted(() => {
     onError: listen('error'),
     onParagraphsUpdate: listen('paragraphs'),
     onRecordIdAssigned: listen('recordId'),
+    onRecordSaved: listen('saved'),
   }
   const tray = { setSimultaneousStatus: vi.fn() }
   const tell = (name: string, event: object) => listeners[name]?.(event as never)
@@ -126,13 +127,24 @@ describe('the recorder', () => {
     expect(store.status).toBe('idle')
   })
 
-  it('has saved a record only once the service has named it, however late', async () => {
+  it('has saved a record only once the service says so', async () => {
     const store = useSimultaneousInterpretationStore()
     await store.start()
+    tell('recordId', { recordId: '1' })
     tell('status', { status: 'idle' })
     expect(toast.success).not.toHaveBeenCalled()
-    tell('recordId', { recordId: '1' })
+    tell('saved', { recordId: '1' })
     expect(toast.success).toHaveBeenCalledOnce()
+  })
+
+  it('gets back the source that it had when it refuses another one', async () => {
+    const store = useSimultaneousInterpretationStore()
+    store.form.audioSourceConfig.mic = false
+    await nextTick()
+    await store.start()
+    recorder.switchAudioSource.mockResolvedValueOnce({ success: false })
+    store.form.audioSourceConfig.mic = true
+    await vi.waitFor(() => expect(store.form.audioSourceConfig.mic).toBe(false))
   })
 
   it('goes back to paused when it could not resume', async () => {
@@ -147,12 +159,13 @@ describe('the recorder', () => {
     expect(store.status).toBe('paused')
   })
 
-  it('hears of new languages and sources while it runs, and only then', async () => {
+  it('hears of new languages and sources while it runs or pauses, and only then', async () => {
     const store = useSimultaneousInterpretationStore()
     store.form.sourceLang = 'ja-JP'
     await nextTick()
     expect(recorder.switchLanguage).not.toHaveBeenCalled()
     await store.start()
+    store.pause()
     store.swapLang()
     store.form.audioSourceConfig.system = false
     await nextTick()

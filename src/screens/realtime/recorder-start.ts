@@ -40,20 +40,28 @@ export async function startRecorder(
 ): Promise<RecorderError | undefined> {
   const { audioSourceConfig: source } = form
   if (!source.system && !source.mic) {
-    return { code: 'NO_SOURCE_SELECTED', message: '请选择声源' }
+    return { code: 'NO_SOURCE_SELECTED', message: '请选择声源', cause: 'noSource' }
   }
   // Without the module the permission is unknown, and no permission would help.
   if (!(await recorder.isAvailable())) {
-    return { code: 'START_FAILED', message: '录音服务未初始化' }
+    return { code: 'START_FAILED', message: '录音服务未初始化', cause: 'moduleMissing' }
   }
   if (await isDriverMissing(recorder, source)) {
-    return { code: 'DRIVER_NOT_INSTALLED', message: '需要安装虚拟声卡才能录制系统声音' }
+    return {
+      code: 'DRIVER_NOT_INSTALLED',
+      message: '需要安装虚拟声卡才能录制系统声音',
+      cause: 'driverMissing',
+    }
   }
   if (await isMicrophoneForbidden(recorder, source)) {
-    return { code: 'MIC_PERMISSION_DENIED', message: '未授予麦克风权限' }
+    return {
+      code: 'MIC_PERMISSION_DENIED',
+      message: '未授予麦克风权限',
+      cause: 'microphoneForbidden',
+    }
   }
   if (!isWanted()) return
-  const { success, error } = await recorder.start({
+  const { success, error, ...failure } = await recorder.start({
     ...captureOf(source),
     sourceLang: form.sourceLang,
     targetLang: form.targetLang,
@@ -61,5 +69,5 @@ export async function startRecorder(
     auth: buildServiceAuth(),
     autoDirection: hasChinese(form),
   })
-  if (!success) return { code: 'START_FAILED', message: error || '启动录音失败' }
+  if (!success) return { code: 'START_FAILED', message: error || '启动录音失败', ...failure }
 }

@@ -261,8 +261,12 @@ export const contract = {
     /** For a page that begins while a recording goes on, as is the next. */
     getStatus: request<() => RecorderStatus>(),
     getParagraphs: request<() => ParagraphSnapshot>(),
+    /** What has last gone wrong, while it still keeps the words from coming. */
+    getError: request<() => RecorderError | undefined>(),
     updateParams: send<[params: RecorderParams]>(),
-    switchAudioSource: send<[source: { recordType: AudioRecordType; inputDevice?: string }]>(),
+    /** Answers with a refusal when the recording goes on with what it had. */
+    switchAudioSource:
+      request<(source: { recordType: AudioRecordType; inputDevice?: string }) => RecorderResult>(),
     switchLanguage: send<[languages: { sourceLang: string; targetLang: string }]>(),
     /** Whether there is a module that captures sound; without it the permission is unknown. */
     isAvailable: request<() => boolean>(),
@@ -277,6 +281,8 @@ export const contract = {
     onError: event<RecorderError>(),
     onParagraphsUpdate: event<ParagraphsUpdate>(),
     onRecordIdAssigned: event<RecordIdAssignedEvent>(),
+    /** The service has the whole record. */
+    onRecordSaved: event<{ recordId: string }>(),
     onCaptionReceived: event<SiCaption>(),
     onVolume: event<{ inDb: number; outDb: number; recordType: AudioRecordType }>(),
   },

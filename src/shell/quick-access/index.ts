@@ -2,6 +2,7 @@
 import type { AppLanguage, SimultaneousStatus } from '../bridge/contract'
 import { serve } from '../bridge/serve'
 import { heardByMainPage } from '../main-page'
+import { recorderStatus } from '../realtime'
 import { isMac, system } from '../system'
 import { floatingBall } from './floating-ball'
 import { serveShortcuts } from './shortcuts'
@@ -36,6 +37,10 @@ export function endQuickAccess() {
 /** The page of the main window tells what the menus depend on. */
 export function serveQuickAccess() {
   serveShortcuts()
+  // The page may be gone when a recording ends.
+  recorderStatus.add(status => {
+    if (status === 'idle') quickAccess?.setSimultaneousStatus('idle')
+  })
   serve('tray', {
     onNavigateTo: heardByMainPage('tray.onNavigateTo'),
     setSimultaneousStatus(status) {

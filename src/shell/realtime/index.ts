@@ -1,5 +1,6 @@
 export { type PairedParagraph, ParagraphSegmenter } from './paragraph-segmenter'
-export { registerRecorderIpc } from './recorder-bridge'
+export { recorderStatus, registerRecorderIpc } from './recorder-bridge'
 export { releaseRecorder } from './recorder-end'
 export { getRecorderService } from './recorder-service'
-export { registerSubtitleWindow, stopWithUnseenPage } from './subtitle-window'
+export { serveSubtitleRelay } from './subtitle-relay'
+export { stopWithUnseenPage } from './subtitle-window'

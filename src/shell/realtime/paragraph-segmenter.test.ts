@@ -6,13 +6,23 @@ beforeEach(() => {
   segmenter = new ParagraphSegmenter()
 })
 
+const result = (
+  text: string,
+  isFinal: boolean,
+  segmentStart: boolean,
+  begin: number,
+  end: number,
+  lang: string,
+  textSerial?: number,
+) => ({ text, isFinal, segmentStart, begin, end, lang, textSerial })
+
 /** A final result that ends at the given time, or one of the given number. */
 const heard = (text: string, ed: number, serial?: number) =>
-  segmenter.ingestIat(text, true, false, ed - 1000, ed, 'en-US', serial)
+  segmenter.ingestIat(result(text, true, false, ed - 1000, ed, 'en-US', serial))
 const translated = (text: string, ed: number, serial?: number) =>
-  segmenter.ingestIts(text, true, false, ed - 1000, ed, 'cmn-Hans-CN', serial)
+  segmenter.ingestIts(result(text, true, false, ed - 1000, ed, 'cmn-Hans-CN', serial))
 const beginSegment = (text = 'next', serial?: number) =>
-  segmenter.ingestIat(text, false, true, 0, 0, 'en-US', serial)
+  segmenter.ingestIat(result(text, false, true, 0, 0, 'en-US', serial))
 
 /** Both sides, turn by turn, as a reader sees them. */
 const turns = () =>
@@ -25,11 +35,11 @@ const turns = () =>
 describe('the current paragraph', () => {
   it('shows the latest partial result until it is final', () => {
     expect(segmenter.snapshot()).toEqual({ source: [], target: [] })
-    segmenter.ingestIat('Good', false, false, 0, 300, 'en-US')
-    segmenter.ingestIat('Good mor', false, false, 0, 600, 'en-US')
+    segmenter.ingestIat(result('Good', false, false, 0, 300, 'en-US'))
+    segmenter.ingestIat(result('Good mor', false, false, 0, 600, 'en-US'))
     expect(segmenter.snapshot().source).toMatchObject([{ finalText: '', pendingText: 'Good mor' }])
     heard('Good morning.', 1400)
-    segmenter.ingestIts('早', false, false, 0, 300, 'cmn-Hans-CN')
+    segmenter.ingestIts(result('早', false, false, 0, 300, 'cmn-Hans-CN'))
     expect(segmenter.snapshotPaired()).toMatchObject([
       {
         source: { finalText: 'Good morning.', pendingText: '', bg: 400, ed: 1400, lang: 'en-US' },
@@ -41,7 +51,7 @@ describe('the current paragraph', () => {
   })
 
   it('is there without any text only for those who ask', () => {
-    segmenter.ingestIat('', false, false, 0, 0, 'en-US')
+    segmenter.ingestIat(result('', false, false, 0, 0, 'en-US'))
     expect(segmenter.snapshotPaired()).toEqual([])
     expect(segmenter.snapshotPaired({ includeEmptyCurrent: true })).toHaveLength(1)
   })
@@ -105,8 +115,8 @@ describe('a new segment', () => {
   it('is cut once when both streams announce it by the same number', () => {
     heard('a', 1000)
     beginSegment('b', 7)
-    segmenter.ingestIat('b', true, false, 0, 2000, 'en-US')
-    segmenter.ingestIts('A', true, true, 0, 1000, 'cmn-Hans-CN', 7)
+    segmenter.ingestIat(result('b', true, false, 0, 2000, 'en-US'))
+    segmenter.ingestIts(result('A', true, true, 0, 1000, 'cmn-Hans-CN', 7))
     expect(turns()).toEqual([
       ['a', ''],
       ['b', 'A'],
@@ -127,7 +137,7 @@ describe('serial boundaries', () => {
   it('end the turn before them, each once', () => {
     for (const serial of [11, 12, 13]) heard(`${serial} `, serial * 1000, serial)
     for (const serial of [11, 12]) translated(`${serial}`, serial * 1000, serial)
-    segmenter.ingestIat('more', false, false, 0, 0, 'en-US', 14)
+    segmenter.ingestIat(result('more', false, false, 0, 0, 'en-US', 14))
     const expected = [
       ['11 12', '1112'],
       ['13more', undefined],
@@ -148,7 +158,7 @@ describe('serial boundaries', () => {
 
 it('lands everything when forced to, what is pending too', () => {
   heard('We were ', 2000)
-  segmenter.ingestIat('saying', false, false, 2000, 2500, 'en-US')
+  segmenter.ingestIat(result('saying', false, false, 2000, 2500, 'en-US'))
   segmenter.forceSegmentation()
   segmenter.forceSegmentation()
   expect(segmenter.snapshot()).toMatchObject({

@@ -16,19 +16,24 @@ export interface PairedParagraph {
   targetFinal: boolean
 }
 
-interface SegmentResult {
+export interface SpeechResult {
   text: string
-  bg: number
-  ed: number
+  /** Otherwise the next result of the same stream replaces it. */
+  isFinal: boolean
+  /** A new turn begins with it. */
+  segmentStart: boolean
+  /** Milliseconds from the start of the audio. */
+  begin: number
+  end: number
   lang: string
   /** The result's number within its stream, where the service counts. */
   textSerial?: number
 }
 
 interface Results {
-  final: SegmentResult[]
+  final: SpeechResult[]
   /** Replaced by the next result. */
-  pending?: SegmentResult
+  pending?: SpeechResult
 }
 
 /** The results of the current turn, and what came before. */
@@ -54,30 +59,14 @@ export class ParagraphSegmenter {
   #lastSegmentStart: number | undefined
   #lastSerialBoundary: string | undefined
 
-  /** Takes a recognition result. `pgs` says that it is final, `segmentStart` that a new turn begins with it. */
-  ingestIat(
-    text: string,
-    pgs: boolean,
-    segmentStart: boolean,
-    bg: number,
-    ed: number,
-    lang: string,
-    textSerial?: number,
-  ) {
-    this.#ingest(this.#source, { text, bg, ed, lang, textSerial }, pgs, segmentStart)
+  /** Takes a recognition result. */
+  ingestIat(result: SpeechResult) {
+    this.#ingest(this.#source, result)
   }
 
   /** Takes a translation result. */
-  ingestIts(
-    text: string,
-    pgs: boolean,
-    segmentStart: boolean,
-    bg: number,
-    ed: number,
-    lang: string,
-    textSerial?: number,
-  ) {
-    this.#ingest(this.#target, { text, bg, ed, lang, textSerial }, pgs, segmentStart)
+  ingestIts(result: SpeechResult) {
+    this.#ingest(this.#target, result)
   }
 
   snapshot(): ParagraphSnapshot {
@@ -142,10 +131,10 @@ export class ParagraphSegmenter {
     this.resetTransportState()
   }
 
-  #ingest(side: Side, result: SegmentResult, isFinal: boolean, segmentStart: boolean) {
-    if (segmentStart && this.#isNewSegment(result.textSerial)) this.#segmentByTime(side)
-    side.pending = isFinal ? undefined : result
-    if (isFinal) side.final.push(result)
+  #ingest(side: Side, result: SpeechResult) {
+    if (result.segmentStart && this.#isNewSegment(result.textSerial)) this.#segmentByTime(side)
+    side.pending = result.isFinal ? undefined : result
+    if (result.isFinal) side.final.push(result)
   }
 
   /** Both streams announce the same segment; the turn must end only once. */
@@ -212,21 +201,21 @@ const landedParagraph = (results: Results): Paragraph => ({
 function placeOf({ final, pending }: Results) {
   const first = final[0] ?? pending
   const last = final.at(-1) ?? pending
-  return { bg: first?.bg ?? 0, ed: last?.ed ?? 0, lang: first?.lang ?? '' }
+  return { bg: first?.begin ?? 0, ed: last?.end ?? 0, lang: first?.lang ?? '' }
 }
 
-const join = (results: SegmentResult[]) => results.map(({ text }) => text).join('')
+const join = (results: SpeechResult[]) => results.map(({ text }) => text).join('')
 const textOf = ({ final, pending }: Results) => join(final) + (pending?.text ?? '')
-const endOf = (results: SegmentResult[]) => results.at(-1)?.ed ?? 0
+const endOf = (results: SpeechResult[]) => results.at(-1)?.end ?? 0
 
-function divide(results: SegmentResult[], serial: number) {
-  const isBefore = ({ textSerial = 0 }: SegmentResult) => textSerial < serial
+function divide(results: SpeechResult[], serial: number) {
+  const isBefore = ({ textSerial = 0 }: SpeechResult) => textSerial < serial
   return [results.filter(isBefore), results.filter(result => !isBefore(result))] as const
 }
 
 /** The newest result that ends at about the given time; without one the whole list belongs together. */
-function findMatchPoint(results: SegmentResult[], time: number) {
-  const match = results.findLastIndex(({ ed }) => Math.abs(ed - time) <= MATCH_TOLERANCE)
+function findMatchPoint(results: SpeechResult[], time: number) {
+  const match = results.findLastIndex(({ end }) => Math.abs(end - time) <= MATCH_TOLERANCE)
   return match < 0 ? results.length - 1 : match
 }
 

@@ -6,6 +6,7 @@ import { decodeFrame } from '@/common/speech-cloud-frame'
 import { RealtimeWsClient } from './realtime-ws-client'
 
 vi.mock('./socket-log', () => ({ log() {}, createNewLogFile() {} }))
+vi.mock('electron', () => import('../../../host/net'))
 
 const auth = {
   appid: '',

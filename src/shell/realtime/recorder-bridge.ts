@@ -1,10 +1,16 @@
 /** Connects the recorder with the pages. */
 import { powerMonitor } from 'electron'
+import type { RecorderError, RecorderStatus } from '../bridge/contract'
 import { serve } from '../bridge/serve'
+import { Listeners } from '../listeners'
 import { isCaptureAvailable, soundDevices } from '../sound-capture'
 import { broadcast } from '../windows'
 import { ParagraphFeed } from './paragraph-feed'
 import { getRecorderService } from './recorder-service'
+import { closeSubtitles } from './subtitle-window'
+
+/** For the rest of the shell. */
+export const recorderStatus = new Listeners<RecorderStatus>('[recorder-ipc] A listener failed:')
 
 export function registerRecorderIpc() {
   const recorder = getRecorderService()
@@ -17,18 +23,28 @@ export function registerRecorderIpc() {
       .catch(error => console.error('[recorder-ipc] pause on suspend failed:', error))
   })
 
+  /** For pages that begin when it has been told. */
+  let lastError: RecorderError | undefined
   recorder.initialize({
     onStatusChange(status) {
-      if (status === 'idle') paragraphs.reset()
+      if (status !== 'paused') lastError = undefined
       broadcast('recorder.onStatusChange', { status })
+      recorderStatus.tell(status)
+      if (status !== 'idle') return
+      paragraphs.reset()
+      // Here and not in the main page, which may be loading or gone.
+      closeSubtitles()
     },
-    onError: error => broadcast('recorder.onError', error),
+    onError(error) {
+      lastError = error
+      broadcast('recorder.onError', error)
+    },
     onParagraphsUpdate(snapshot) {
-      // The last words of a meeting that has ended must not open the next one.
-      if (recorder.getStatus() === 'idle') return
+      if (lastError?.code === 'RECOGNITION_ERROR') lastError = undefined
       broadcast('recorder.onParagraphsUpdate', paragraphs.changeTo(snapshot))
     },
     onRecordIdAssigned: recordId => broadcast('recorder.onRecordIdAssigned', { recordId }),
+    onRecordSaved: recordId => broadcast('recorder.onRecordSaved', { recordId }),
   })
 
   serve('recorder', {
@@ -38,6 +54,7 @@ export function registerRecorderIpc() {
     stop: () => recorder.stopRecording(),
     getStatus: () => recorder.getStatus(),
     getParagraphs: () => paragraphs.present,
+    getError: () => lastError,
     updateParams: params => recorder.updateParams(params),
     switchAudioSource: ({ recordType, inputDevice }) =>
       recorder.switchAudioSource(recordType, inputDevice),

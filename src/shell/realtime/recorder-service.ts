@@ -2,7 +2,6 @@
  * Records the computer's sound and the microphone and has it interpreted. What changes a recording
  * runs one after another, so each step finds the recording as the one before has left it.
  */
-import { messageOf } from '@/common/error-message'
 import { createQueue } from '@/common/queue'
 import type {
   AudioRecordType,
@@ -16,12 +15,14 @@ import type {
 } from '../bridge/contract'
 import { type Capture, isCaptureAvailable, soundDevices, startCapture } from '../sound-capture'
 import { RealtimeWsClient } from './realtime-ws-client'
+import { type Failure, failureOf, refusal } from './recorder-failures'
 
 export interface RecorderEvents {
   onStatusChange?(status: RecorderStatus): void
   onError?(error: RecorderError): void
   onParagraphsUpdate?(snapshot: ParagraphSnapshot): void
   onRecordIdAssigned?(recordId: string): void
+  onRecordSaved?(recordId: string): void
 }
 
 /** What belongs to one recording, from its start to its end. */
@@ -40,7 +41,8 @@ export class RecorderService {
   #status: RecorderStatus = 'idle'
   #recording: Recording | undefined
   #isStarting = false
-  #stopping: Promise<void> | undefined
+  /** The recordings that have ended, and whose last words are still on their way to the service. */
+  readonly #endings = new Set<Promise<void>>()
   readonly #inTurn = createQueue()
 
   initialize(events: RecorderEvents) {
@@ -53,14 +55,12 @@ export class RecorderService {
 
   /** A record is open, or its end is still on the way to the service. */
   isBusy() {
-    return this.#recording !== undefined || this.#stopping !== undefined
+    return this.#recording !== undefined || this.#endings.size > 0
   }
 
   async startRecording(options: RecorderStartOptions): Promise<RecorderResult> {
-    if (this.#isStarting) return refusal('正在启动录音，请勿重复点击')
+    if (this.#isStarting) return refusal({ message: '正在启动录音，请勿重复点击' })
     this.#isStarting = true
-    // A stop that comes after this start has to end it, not share the stop before.
-    this.#stopping = undefined
     try {
       return await this.#inTurn(() => this.#start(options))
     } finally {
@@ -77,45 +77,56 @@ export class RecorderService {
     return this.#inTurn(() => this.#resume())
   }
 
-  /** Never fails; calls in a row share one stop. */
-  stopRecording() {
+  /** Never fails. Settles when the service has the record, or never will; a new start doesn't wait for that. */
+  async stopRecording() {
     this.#halt('idle')
-    if (this.#stopping) return this.#stopping
-    const stopping = this.#inTurn(() => this.#stop()).finally(() => {
-      if (this.#stopping === stopping) this.#stopping = undefined
-    })
-    this.#stopping = stopping
-    return stopping
+    await this.#inTurn(() => this.#end())
+    await Promise.all(this.#endings)
   }
 
-  /** Changes what is captured; the record goes on. */
-  switchAudioSource(recordType: AudioRecordType, inputDevice?: string) {
+  /** Changes what is captured, or will be after a pause; the record goes on. */
+  switchAudioSource(recordType: AudioRecordType, inputDevice?: string): Promise<RecorderResult> {
     return this.#inTurn(async () => {
       const recording = this.#recording
-      if (this.#status !== 'recording' || !recording) return
-      const obstacle = this.#findObstacle(recordType)
-      if (obstacle) return this.#raise(obstacle, obstacle)
+      if (!recording) return SUCCESS
+      const { options } = recording
+      if (
+        recordType === options.recordType &&
+        (recordType === 1 || inputDevice === options.inputDevice)
+      )
+        return SUCCESS
+      const obstacle = findObstacle(recordType)
+      if (obstacle) {
+        this.#events.onError?.({ code: obstacle.message, ...obstacle })
+        return refusal(obstacle)
+      }
+      recording.options = { ...options, recordType, inputDevice, outputDevice: undefined }
+      if (this.#status !== 'recording') return SUCCESS
       this.#stopCapture()
-      recording.options = { ...recording.options, recordType, inputDevice, outputDevice: undefined }
       try {
         this.#startCapture(recording)
       } catch (error) {
-        this.#raise('START_FAILED', error)
-        await this.#pause()
+        // The choice counts all the same: whoever resumes can choose again.
+        this.#fail('START_FAILED', error)
+        this.#pause()
       }
+      return SUCCESS
     })
   }
 
   /** Changes both languages; the record goes on with a new paragraph. */
   switchLanguage(sourceLang: string, targetLang: string) {
-    return this.#inTurn(async () => {
-      const { client } = this.#recording ?? {}
-      if (this.#status !== 'recording' || !client) return
-      Object.assign(this.#recording!, { sourceLang, targetLang })
-      client.forceSegmentation()
-      await client.pause()
-      this.#reconnect(client)
-    }).catch(error => console.warn('[RecorderService] switchLanguage failed:', error))
+    return this.#inTurn(() => {
+      const recording = this.#recording
+      if (!recording) return
+      if (sourceLang === recording.sourceLang && targetLang === recording.targetLang) return
+      const { client } = recording
+      // The last words belong to the languages in which they were spoken.
+      client?.pause()
+      client?.forceSegmentation()
+      Object.assign(recording, { sourceLang, targetLang })
+      if (this.#status === 'recording') this.#reconnect(recording)
+    })
   }
 
   /** Takes effect with the next frame. */
@@ -138,11 +149,11 @@ export class RecorderService {
   }
 
   async #start(options: RecorderStartOptions): Promise<RecorderResult> {
-    if (this.#status === 'recording') return refusal('已在录音中')
-    const obstacle = this.#findObstacle(options.recordType)
+    if (this.#status === 'recording') return refusal({ message: '已在录音中' })
+    const obstacle = findObstacle(options.recordType)
     if (obstacle) return refusal(obstacle)
     // A page that has just been loaded again may not know of the record that it paused.
-    if (this.#recording) await this.#stop()
+    if (this.#recording) this.#end()
 
     const { sourceLang, targetLang, auth } = options
     const recording: Recording = { options, sourceLang, targetLang, auth: auth && { ...auth } }
@@ -155,69 +166,54 @@ export class RecorderService {
     } catch (error) {
       console.error('[RecorderService] startRecording failed:', error)
       this.#stopCapture()
-      this.#raise(code, error)
-      return refusal(messageOf(error))
+      return this.#fail(code, error)
     }
     this.#recording = recording
     this.#setStatus('recording')
-    return { success: true }
+    return SUCCESS
   }
 
-  async #pause() {
+  #pause() {
     if (this.#status === 'recording') this.#halt('paused')
-    if (this.#status !== 'paused') return
-    await this.#recording?.client
-      ?.pause()
-      .catch(error => console.warn('[RecorderService] pause failed:', error))
+    if (this.#status === 'paused') this.#recording?.client?.pause()
   }
 
-  async #resume(): Promise<RecorderResult> {
+  #resume(): RecorderResult {
     const recording = this.#recording
-    if (this.#status !== 'paused' || !recording) return refusal('无法恢复录音')
+    if (this.#status !== 'paused' || !recording) return refusal({ message: '无法恢复录音' })
     try {
       this.#startCapture(recording)
     } catch (error) {
       console.error('[RecorderService] resumeRecording failed:', error)
-      this.#stopCapture()
-      this.#raise('START_FAILED', error)
+      const result = this.#fail('START_FAILED', error)
       // Pages that already show a running recording go back.
       this.#events.onStatusChange?.('paused')
-      return refusal(messageOf(error))
+      return result
     }
     this.#setStatus('recording')
-    if (recording.client) this.#reconnect(recording.client)
-    return { success: true }
+    this.#reconnect(recording)
+    return SUCCESS
   }
 
   /** Nobody waits for it: a pause or the end must not stand behind a service that is out of reach. */
-  #reconnect(client: RealtimeWsClient) {
-    // A client that was still connecting when the pause came has gone on by itself.
-    if (client.getStatus() !== 'paused') return
-    client.resume().catch(error => console.warn('[RecorderService] resume failed:', error))
+  #reconnect({ client }: Recording) {
+    client?.resume().catch(error => console.warn('[RecorderService] resume failed:', error))
   }
 
-  async #stop() {
-    const recording = this.#recording
+  #end() {
+    const client = this.#recording?.client
     this.#recording = undefined
     // A start that had to wait may have begun it only now.
     this.#halt('idle')
-    await recording?.client
-      ?.stop('user-end')
-      .catch(error => console.warn('[RecorderService] stop failed:', error))
+    if (!client) return
+    const ending = client.stop('user-end').finally(() => this.#endings.delete(ending))
+    this.#endings.add(ending)
   }
 
   /** Neither the microphone nor the windows wait for what the service is still to be told. */
   #halt(status: 'paused' | 'idle') {
     this.#stopCapture()
     this.#setStatus(status)
-  }
-
-  /** What the user has to allow or install before this can be captured. */
-  #findObstacle(recordType: AudioRecordType) {
-    if (!isCaptureAvailable()) return '录音服务未初始化'
-    const devices = soundDevices()
-    if (recordType !== 2 && !devices.checkVirtualDriver().installed) return 'DRIVER_NOT_INSTALLED'
-    if (recordType !== 1 && devices.checkMicPermission() !== 3) return 'MIC_PERMISSION_DENIED'
   }
 
   #startCapture(recording: Recording) {
@@ -233,7 +229,7 @@ export class RecorderService {
 
   /** Again also tries again to end a capture that didn't. */
   #stopCapture() {
-    this.#capture?.stop().catch(error => this.#raise('CAPTURE_NOT_STOPPED', error))
+    this.#capture?.stop().catch(error => this.#fail('CAPTURE_NOT_STOPPED', error))
   }
 
   #createClient(recording: Recording) {
@@ -243,19 +239,21 @@ export class RecorderService {
       return
     }
     const client = new RealtimeWsClient()
+    const isCurrent = () => this.#recording === recording
     client.initialize({
       wsUrl: options.wsUrl,
       getSourceLang: () => recording.sourceLang,
       getTargetLang: () => recording.targetLang,
       getAuth: () => auth,
       autoDirection: options.autoDirection,
-      onParagraphsUpdate: snapshot => this.#events.onParagraphsUpdate?.(snapshot),
-      onRecordIdAssigned: recordId => this.#events.onRecordIdAssigned?.(recordId),
+      // The last words of a meeting that has ended must not open the next one.
+      onParagraphsUpdate: snapshot => isCurrent() && this.#events.onParagraphsUpdate?.(snapshot),
+      onRecordIdAssigned: recordId => isCurrent() && this.#events.onRecordIdAssigned?.(recordId),
+      onRecordSaved: recordId => this.#events.onRecordSaved?.(recordId),
       onError: error => {
         this.#events.onError?.(error)
         // The failed end of a recording must not pause the next one.
-        if (error.code === 'NETWORK_ERROR' && this.#recording === recording)
-          void this.pauseRecording()
+        if (error.code === 'NETWORK_ERROR' && isCurrent()) void this.pauseRecording()
       },
     })
     return client
@@ -267,12 +265,24 @@ export class RecorderService {
     this.#events.onStatusChange?.(status)
   }
 
-  #raise(code: string, cause: unknown) {
-    this.#events.onError?.({ code, message: messageOf(cause) })
+  #fail(code: string, error: unknown) {
+    const failure = failureOf(error)
+    this.#events.onError?.({ code, ...failure })
+    return refusal(failure)
   }
 }
 
-const refusal = (error: string): RecorderResult => ({ success: false, error })
+const SUCCESS: RecorderResult = { success: true }
+
+/** What the user has to allow or install before this can be captured. */
+function findObstacle(recordType: AudioRecordType): Failure | undefined {
+  if (!isCaptureAvailable()) return { message: '录音服务未初始化', cause: 'moduleMissing' }
+  const devices = soundDevices()
+  if (recordType !== 2 && !devices.checkVirtualDriver().installed)
+    return { message: 'DRIVER_NOT_INSTALLED', cause: 'driverMissing' }
+  if (recordType !== 1 && devices.checkMicPermission() !== 3)
+    return { message: 'MIC_PERMISSION_DENIED', cause: 'microphoneForbidden' }
+}
 
 let service: RecorderService | undefined
 

@@ -1,9 +1,9 @@
 /** The floating window that shows the captions over whatever the user is doing. */
 import { BrowserWindow, screen } from 'electron'
+import type { SiState } from '../bridge/contract'
 import { isAppQuitPending } from '../close-protocol'
 import { JsonFile } from '../json-file'
 import { loadPage, pagePreferences } from '../pages'
-import { setSubtitleWindow, subtitleState } from '../subtitle-relay'
 import { isMac } from '../system'
 import { onRest, panel, showOverFullScreen, watchCursor, withinReach } from '../window-habits'
 import { bringForward, mainWindow, sendTo } from '../windows'
@@ -25,15 +25,7 @@ let current: BrowserWindow | undefined
 /** What the page last heard. */
 let isMouseInside = false
 
-export function registerSubtitleWindow() {
-  setSubtitleWindow({
-    current: () => (current?.isDestroyed() ? undefined : current),
-    open: openFloatingSubtitleWindow,
-    close: () => current?.close(),
-    minimize: () => current?.minimize(),
-    tellMouseInside,
-  })
-}
+export const subtitleWindow = () => (current?.isDestroyed() ? undefined : current)
 
 /** A recording goes on without the main window's page only where the captions still show it. */
 export function stopWithUnseenPage(main: BrowserWindow) {
@@ -42,14 +34,23 @@ export function stopWithUnseenPage(main: BrowserWindow) {
   })
 }
 
-function openFloatingSubtitleWindow() {
-  if (!current || current.isDestroyed()) return create()
-  current.show()
-  current.focus()
-  sendTo(current, 'si.onInitPayload', subtitleState())
+/** `state` is what the page begins with. */
+export function openSubtitles(state: () => SiState) {
+  const window = subtitleWindow()
+  if (!window) return create(state)
+  window.show()
+  window.focus()
+  sendTo(window, 'si.onInitPayload', state())
 }
 
-function create() {
+/** For a recording that has ended: the window doesn't end the next one. */
+export function closeSubtitles() {
+  const window = subtitleWindow()
+  current = undefined
+  window?.close()
+}
+
+function create(state: () => SiState) {
   const size = file.readSync()
   const { workArea } = screen.getPrimaryDisplay()
   const bounds = {
@@ -79,7 +80,7 @@ function create() {
   showOverFullScreen(window)
   window.once('ready-to-show', () => {
     window.show()
-    sendTo(window, 'si.onInitPayload', subtitleState())
+    sendTo(window, 'si.onInitPayload', state())
   })
   onRest(window, ({ width, height }) => {
     file
@@ -96,18 +97,17 @@ function create() {
   void loadPage(window, 'floating-subtitle')
 }
 
-function tellMouseInside() {
+/** Tells the page how things stand; also when it has just begun to listen. */
+export function tellMouseInside() {
   sendTo(current, 'si.onMouseInsideChange', isMouseInside)
 }
 
 /** Without its captions nobody would see that a recording goes on. */
 function endWithWindow(window: BrowserWindow) {
-  let hasEnded = false
   const end = () => {
-    if (hasEnded) return
-    hasEnded = true
+    if (current !== window) return
     // From here on a start opens a window of its own.
-    if (current === window) current = undefined
+    current = undefined
     getRecorderService()
       .stopRecording()
       .catch(error => console.error('[main] stopRecording on floating closed failed:', error))

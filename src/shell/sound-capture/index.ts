@@ -2,6 +2,7 @@ export type { AudioDeviceManager } from './audio-device-manager'
 export {
   type Capture,
   CaptureError,
+  type CaptureFailure,
   isCaptureAvailable,
   releaseCaptureModule,
   soundDevices,

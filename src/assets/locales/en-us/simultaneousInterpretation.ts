@@ -50,6 +50,7 @@ export default {
         unavailable: 'Recording is unavailable: the audio capture module is missing',
         driverMissing: 'Recording system audio requires the virtual sound card',
         micDenied: 'Microphone access is denied. Allow it in your system’s privacy settings',
+        inUse: 'Another task is using the sound',
         notStopped: 'Sound is still being captured. Quit the application to end it',
         failed: 'Recording failed to start',
         interrupted: 'Interpretation is interrupted',

@@ -49,6 +49,7 @@ export default {
         unavailable: '无法录音：未找到音频采集模块',
         driverMissing: '需要安装虚拟声卡才能录制系统声音',
         micDenied: '未授予麦克风权限，请在系统的隐私设置中允许访问',
+        inUse: '其他任务正在使用声音',
         notStopped: '声音采集未能停止，退出应用即可结束',
         failed: '录音启动失败',
         interrupted: '同传服务暂时中断',

@@ -34,6 +34,8 @@ export interface SiRuntimeState {
   recordedSeconds: number
   /** Empty while the network is fine. */
   networkErrorMsg: string
+  /** Nobody has spoken for so long that the recording was paused. */
+  isAutoPaused: boolean
 }
 
 /** What the main window and the floating subtitle window share; absent until first set. */
@@ -62,15 +64,30 @@ export interface RecorderStartOptions {
   autoDirection?: boolean
 }
 
+/** What the user reads as a sentence of its own. */
+export type RecorderErrorCause =
+  | 'noSource'
+  | 'moduleMissing'
+  | 'driverMissing'
+  | 'microphoneForbidden'
+  | 'soundInUse'
+  | 'soundHeld'
+  | 'loginRefused'
+
 export interface RecorderError {
   code: string
   message: string
+  cause?: RecorderErrorCause
+  /** What tells more about it where the cause has no name. */
+  detail?: string
 }
 
 /** `error` is present when `success` is false. */
 export interface RecorderResult {
   success: boolean
   error?: string
+  cause?: RecorderErrorCause
+  detail?: string
 }
 
 export interface RecorderParams {

@@ -34,15 +34,20 @@ export class TranscriptAssembler {
     const { segmenter, filters } = this.#sides[update.side]
     if (!filters[update.type].accept(update)) return false
     const { type, text, final, segmentStart, segmentSerial, textSerial } = update
-    const { beginMs = 0, endMs = 0 } = update
     const isSegmented =
       segmentStart && segmentSerial ? segmenter.segmentBySerial(segmentSerial) : false
+    const result = {
+      text,
+      isFinal: final,
+      begin: update.beginMs ?? 0,
+      end: update.endMs ?? 0,
+      textSerial,
+    }
     if (type === 'iat') {
       const startsHere = segmentStart && !isSegmented
-      const { sourceLang } = languages
-      segmenter.ingestIat(text, final, startsHere, beginMs, endMs, sourceLang, textSerial)
+      segmenter.ingestIat({ ...result, segmentStart: startsHere, lang: languages.sourceLang })
     } else {
-      segmenter.ingestIts(text, final, false, beginMs, endMs, languages.targetLang, textSerial)
+      segmenter.ingestIts({ ...result, segmentStart: false, lang: languages.targetLang })
     }
     this.rebuildSide(update.side, languages)
     this.#revision += 1
