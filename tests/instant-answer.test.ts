@@ -1,0 +1,265 @@
+/** Instant answer as its user meets it: before, during and after an interview. */
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { type Service, startService } from '../service/server'
+import { type App, launch } from './app'
+import { captureOf } from './capture'
+import { signIn, startTask } from './page-stores'
+
+const PHONE = '13800000001'
+const SOCKET = '/interview/answers'
+const API = '/interview/v1'
+const FIRST_QUESTION = 'Could you tell me about yourself?'
+
+let service: Service
+let app: App
+let page: Page
+
+beforeAll(async () => {
+  service = await startService({ port: 0 })
+})
+afterAll(() => service.close())
+
+beforeEach(async () => {
+  service.control.reset()
+  service.control.accounts.resendAfter(0)
+  service.control.interviews.parseTime(0)
+  app = await launch({ service })
+  page = await app.window('main')
+  await open()
+  return () => app.close()
+})
+
+const until = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 })
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const box = () => page.getByRole('textbox')
+const sent = (path: string) => service.control.requests(API + path).map(({ data }) => data)
+const open = () => page.getByText('Tazu', { exact: true }).first().click()
+
+/** Begins a session without preparation. */
+async function startSession() {
+  await signIn(app, page, PHONE)
+  await button('Skip context').click()
+  await button('Start').click()
+  await page.getByText('Recording', { exact: true }).waitFor()
+}
+
+/** What the service kept is what the computer played since the connection was there. */
+async function expectWholeSound() {
+  await until(() => expect(service.control.interviews.history()).toHaveLength(1))
+  const [{ sessionUid = '' } = {}] = service.control.interviews.history()
+  const kept = await page.evaluate(
+    async address => [...new Uint8Array(await (await fetch(address)).arrayBuffer())],
+    `${service.origin}/files/recordings/${sessionUid}.wav`,
+  )
+  const heard = captureOf(app).sound()
+  const sound = Buffer.from(kept).subarray(44)
+  expect(sound.length).toBeGreaterThan(heard.length * 0.8)
+  expect(heard.subarray(-sound.length).equals(sound)).toBe(true)
+  expect(service.control.interviews.refusals()).toEqual([])
+}
+
+it('prepares with a login on the way, answers, and plays it all again', async () => {
+  await box().fill('I build search engines.')
+  await button('Process with AI').click()
+  await page.getByRole('dialog').waitFor()
+  await signIn(app, page, PHONE)
+  await button('Get ready').waitFor()
+  expect(sent('/session-context/create')).toEqual([{ rawText: 'I build search engines.' }])
+
+  const framework = await box().inputValue()
+  await box().fill(framework.replace('search', 'steam'))
+  await button('Get ready').click()
+  await button('Start').click()
+  await page.getByRole('article').getByText('I build steam engines.').waitFor()
+  expect(sent('/session-context/confirm')).toMatchObject([
+    { confirmedText: expect.stringContaining('steam') },
+  ])
+  await button('End').click()
+  await page.getByText('Record saved to history').waitFor()
+  await expectWholeSound()
+
+  await button('History').click()
+  await button(FIRST_QUESTION).click()
+  const turn = page.getByRole('article').filter({ hasText: FIRST_QUESTION })
+  await button('Play').click()
+  await until(async () => expect(await turn.getAttribute('aria-current')).toBe('true'))
+})
+
+it('pauses where the connection is cut, and goes on only when told to', async () => {
+  await startSession()
+  await page.getByRole('article').waitFor()
+  await button('Pause').click()
+  await button('Play').click()
+  await page.getByText('Recording', { exact: true }).waitFor()
+  expect(service.control.sockets(SOCKET)).toHaveLength(1)
+
+  service.control.sockets(SOCKET)[0]!.drop()
+  await page.getByText('Network error, please check your network and try again').waitFor()
+  await page.getByText('Recognition Paused').waitFor()
+  const heard = captureOf(app).sound().length
+  service.control.next(SOCKET, { status: 503 })
+  await button('Play').click()
+  await page.getByText('Failed to resume recording').waitFor()
+  expect(captureOf(app).sound().length).toBe(heard)
+
+  await button('Play').click()
+  await page.getByText('Recording', { exact: true }).waitFor()
+  await until(() =>
+    expect(service.control.sockets(SOCKET).at(-1)!.messages.length).toBeGreaterThan(3),
+  )
+  expect(service.control.interviews.refusals()).toEqual([])
+})
+
+it.each([
+  ['the page is loaded again', () => page.reload()],
+  [
+    'the user signs out',
+    async () => {
+      await button(PHONE).click()
+      await page.getByText('Log out').click()
+    },
+  ],
+  [
+    'the login runs out',
+    async () => {
+      service.control.accounts.expire(PHONE)
+      await page.evaluate(() => {
+        location.hash = '/data-center'
+      })
+    },
+  ],
+])('hears nothing any more when %s', async (_, happen) => {
+  await startSession()
+  await until(() => expect(service.control.sockets(SOCKET)[0]!.messages.length).toBeGreaterThan(2))
+  await happen()
+  await until(() => expect(service.control.sockets(SOCKET)[0]!.closed).toBeDefined())
+  const heard = captureOf(app).sound().length
+  await page.waitForTimeout(300)
+  expect(captureOf(app).sound().length).toBe(heard)
+})
+
+it('shows what is true when the capture fails, and does it the next time', async () => {
+  const capture = captureOf(app)
+  await signIn(app, page, PHONE)
+  await button('Skip context').click()
+  capture.set({ startCode: 7 })
+  await button('Start').click()
+  await page.getByText('Failed to start recording').waitFor()
+  capture.set({})
+  await button('Start').click()
+  await page.getByText('Recording', { exact: true }).waitFor()
+
+  capture.set({ failing: ['stopRecord'] })
+  await button('Pause').click()
+  await page.getByText('Failed to pause recording').waitFor()
+  await page.getByText('Recording', { exact: true }).waitFor()
+  await button('End').click()
+  await page.getByText('Failed to stop recording').waitFor()
+  await page.getByText('Recognition Paused').waitFor()
+  capture.set({})
+  await button('End').click()
+  await page.getByText('Record saved to history').waitFor()
+  expect(service.control.interviews.history()).toHaveLength(1)
+})
+
+it('stops one answer, and runs or loads nothing that stands in another', async () => {
+  const ask = (text: string, begin: number) => ({ begin, end: begin + 300, text, translation: '' })
+  service.control.interviews.say([ask('Who are you?', 500), ask('And why?', 5000)])
+  service.control.interviews.answer({
+    text: `<img src="data:," onerror="globalThis.ran = true">**bold** [link](${service.origin}/web/x) <a href="javascript:globalThis.ran=true">bad</a>`,
+    pause: 300,
+  })
+  await startSession()
+  await button('Stop Answer').click()
+  await page.getByText('（Answer stopped）').waitFor()
+  service.control.interviews.answer({
+    text: `<img src="data:," onerror="globalThis.ran = true"> **bold** [link](${service.origin}/web/x)`,
+  })
+  await page.getByRole('article').nth(1).getByRole('link', { name: 'link' }).click()
+  await until(async () =>
+    expect((await app.shell.opened()).links).toEqual([`${service.origin}/web/x`]),
+  )
+  expect(await page.evaluate(() => 'ran' in globalThis)).toBe(false)
+  expect(page.url()).toContain('ta-zu')
+})
+
+it('leaves Enter to an input method that is at work', async () => {
+  await signIn(app, page, PHONE)
+  await box().fill('我做搜索引擎')
+  await box().dispatchEvent('keydown', { key: 'Enter', isComposing: true })
+  await box().press('Shift+Enter')
+  expect(await box().inputValue()).toBe('我做搜索引擎\n')
+  expect(sent('/sensitive-word/check')).toEqual([])
+  await box().press('Enter')
+  await button('Get ready').waitFor()
+})
+
+it('makes way for another task, and keeps the framework for the next session', async () => {
+  await startSession()
+  await page.evaluate(() => {
+    location.hash = '/simultaneous-interpretation'
+  })
+  await button('Start').click()
+  await button('Confirm Start').click()
+  await app.window('floating-subtitle')
+  await page.evaluate(() => desktopBridge!.si.restoreMainWindow())
+  await open()
+  await page.getByText('Settings', { exact: true }).waitFor()
+})
+
+it('asks before it takes the place of another task', async () => {
+  const stopped = page.waitForEvent('console', message => message.text().includes('stopped: user'))
+  await signIn(app, page, PHONE)
+  await startTask(page)
+  await button('Skip context').click()
+  await button('Start').click()
+  await button('Confirm Start').click()
+  await stopped
+  await page.getByText('Recording', { exact: true }).waitFor()
+})
+
+it('keeps 45 sessions in order, whatever is deleted, renamed or saved', async () => {
+  const { userid } = service.control.accounts.signIn(PHONE)
+  const sound = Buffer.from(Array.from({ length: 64_000 }, (_, n) => n % 251))
+  for (let count = 45; count > 0; count--) {
+    const startedAt = Date.now() - count * 3_600_000
+    const times = { startedAt, endedAt: startedAt + 59_999 }
+    const scene = count === 45 ? 'Why: "A/B"?' : `Session ${count}`
+    service.control.interviews.add(userid, { ...times, scene }, sound)
+  }
+  await signIn(app, page, PHONE)
+  await button('History').click()
+  const rows = page.getByRole('listitem').filter({ has: page.getByRole('checkbox') })
+  await until(async () => expect(await rows.count()).toBe(20))
+  await page.getByRole('listitem', { name: 'page 3' }).click()
+  await until(async () => expect(await rows.count()).toBe(5))
+
+  await rows.last().getByRole('button', { name: 'Export' }).click()
+  await page.getByRole('menuitem', { name: 'Export Audio' }).click()
+  await page.getByText('Original audio export started').waitFor()
+  await until(() => expect(existsSync(app.downloads) && readdirSync(app.downloads)).toHaveLength(1))
+  const [name = ''] = readdirSync(app.downloads)
+  expect(name).toBe('Why_ _A_B__-音频.wav')
+  await until(() =>
+    expect(readFileSync(join(app.downloads, name)).subarray(44).equals(sound)).toBe(true),
+  )
+
+  await button('Session 42').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Rename' }).click()
+  await page.getByRole('dialog', { name: 'Rename' }).getByRole('textbox').fill(' The best one ')
+  await button('Confirm').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await button('The best one').waitFor()
+
+  await rows.first().getByRole('checkbox').check()
+  await page.getByRole('checkbox', { name: 'Multi-select' }).last().click()
+  await button('Delete').last().click()
+  await button('Confirm Delete').dblclick()
+  await until(async () => expect(await rows.count()).toBe(20))
+  await button('Session 21').waitFor()
+  expect(sent('/interview-history/delete')).toHaveLength(1)
+  expect(service.control.interviews.history()).toHaveLength(40)
+})
