@@ -5,6 +5,7 @@ import { mainWindowClosing, mainWindowCreated } from './features'
 import { refreshByKey } from './menu'
 import { loadPage, pagePreferences } from './pages'
 import { isMac, isWindows } from './system'
+import { isTextTranslateOpen } from './text-translate-window'
 import { mainWindow, sendTo, setMainWindow } from './windows'
 
 const look: BrowserWindowConstructorOptions = isMac
@@ -32,7 +33,11 @@ export function createMainWindow() {
   guardMainWindow(window, () => {
     for (const close of mainWindowClosing) close()
   })
-  window.once('ready-to-show', () => window.show())
+  window.once('ready-to-show', () => {
+    // The popup goes as soon as the main window takes the focus.
+    if (isTextTranslateOpen()) window.showInactive()
+    else window.show()
+  })
   refreshByKey(window)
   if (isWindows) maximizeByTitle(window)
   const tellSize = () => sendTo(window, 'window.onMaximizedChange', fillsScreen(window))

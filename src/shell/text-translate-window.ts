@@ -48,6 +48,8 @@ let mainWindowWasVisible = false
 /** The popup window, unless it has not been needed yet. */
 const popup = () => (translateWin?.isDestroyed() ? undefined : translateWin)
 
+export const isTextTranslateOpen = () => isOpen
+
 export function serveTextTranslate() {
   serve('auth', { onShowLoginDialog: heardByMainPage('auth.onShowLoginDialog') })
   serve('textTranslate', {
