@@ -15,6 +15,7 @@ import type {
 } from '../bridge/contract'
 import { Listeners } from '../listeners'
 import {
+  COMMAND_LIMIT,
   type CommandOptions,
   type HeadsetCommandDiagnostic,
   HeadsetCommandQueue,
@@ -238,7 +239,8 @@ export class HeadsetService {
       'feedPlayer',
       owner,
       sdk => sdk.player.feed({ ...options, data: Uint8Array.from(options.data) }),
-      { priority: 'feed' },
+      // Some earbuds take sound no faster than they play it.
+      { priority: 'feed', limit: COMMAND_LIMIT + durationOf(options.data) },
     )
   }
 
@@ -323,6 +325,9 @@ export class HeadsetService {
     manager.on('data', (frame: HeadsetDataFrame) => this.data.tell(frame))
   }
 }
+
+/** The longest that the sound can last, in milliseconds: 40 bytes make 20 where it is compressed most. */
+const durationOf = (sound: Uint8Array) => sound.length / 2
 
 /** Errors lose their fields on the way to a window. */
 function cleaned(event: HeadsetEvent['event'], payload: unknown) {

@@ -138,6 +138,18 @@ describe('connects by itself', () => {
     expect(check).toHaveBeenCalledExactlyOnceWith('case', '1.0')
   })
 
+  it('takes no harm from earbuds that tell at their start that they are not connected', async () => {
+    headset.initialize.mockImplementation(async () => {
+      emit('connectionStateChanged', 'disconnected')
+      return 'poweredOn'
+    })
+    const { store, lost } = create()
+    store.startAutoConnect()
+    await settled()
+    expect(store.isConnected).toBe(true)
+    expect(lost).not.toHaveBeenCalled()
+  })
+
   it('begins at once when Bluetooth is switched on', async () => {
     headset.initialize.mockResolvedValue('poweredOff')
     headset.getSnapshot.mockResolvedValueOnce({

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { createHeadsetError, serializeHeadsetError } from '@/common/headset-error'
-import type { HeadsetDevice, HeadsetEvent } from '@/shell/bridge/contract'
+import type { BluetoothManagerError, HeadsetDevice, HeadsetEvent } from '@/shell/bridge/contract'
 import { type DesktopBridge, desktopBridge } from '../../foundation/bridge'
 import { type Turn, useLatestOnly } from '../../foundation/latest-only'
 import { useAutoConnection } from './auto-connection'
@@ -231,20 +231,29 @@ export const useHeadsetStore = defineStore('headset', () => {
     isBusy: () => busy.isAny('connect', 'disconnect', 'recorder'),
   })
 
-  function handleLoss() {
-    operations.cancel()
+  /** Earbuds may also tell that they are not connected before they ever were: that overtakes nothing. */
+  function handleLoss(lastState: string) {
+    if (['connecting', 'connected', 'disconnecting'].includes(lastState)) operations.cancel()
     busy.clear('connect', 'disconnect', 'recorder')
     autoConnection.handleLoss()
   }
 
   function handleConnectionState(connectionState: string) {
+    const lastState = known.connectionState.value
     known.connectionState.value = connectionState
     if (connectionState === 'connected') return autoConnection.handleConnected()
     state.forgetDetails()
     firmware.forget()
     if (connectionState !== 'disconnected') return
     known.recorder.value = { state: 'idle' }
-    handleLoss()
+    handleLoss(lastState)
+  }
+
+  function handleDisconnection(error?: BluetoothManagerError) {
+    const lastState = known.connectionState.value
+    if (error) known.lastError.value = error
+    forgetConnection()
+    handleLoss(lastState)
   }
 
   function handleRecorderState(sessionId: string, next: string) {
@@ -273,9 +282,7 @@ export const useHeadsetStore = defineStore('headset', () => {
         void autoConnection.handleReconnectAvailable(payload)
         break
       case 'deviceDisconnected':
-        if (payload.error) known.lastError.value = payload.error
-        forgetConnection()
-        handleLoss()
+        handleDisconnection(payload.error)
         break
       case 'deviceInfoChanged':
         state.mergeDeviceInfo(payload)
@@ -317,7 +324,11 @@ export const useHeadsetStore = defineStore('headset', () => {
     ...known,
     firmwareUpdateInfo: firmware.firmwareUpdateInfo,
     loading: busy.loading,
-    startAutoConnect: autoConnection.start,
+    startAutoConnect() {
+      // Nobody could ask while nobody was signed in.
+      void firmware.check()
+      autoConnection.start()
+    },
     stopAutoConnect: autoConnection.stop,
     initialize,
     refresh,
