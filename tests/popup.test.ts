@@ -134,6 +134,17 @@ describe('the text', () => {
     expect((await recordsOf(main)).texts).toEqual(['谢谢', '你好'])
   })
 
+  it('typed over the whole of another one gets a record of its own', async () => {
+    await start()
+    await openPopup()
+    await input(popup).fill('你好')
+    await waitFor(async () => expect((await recordsOf(popup)).texts).toEqual(['你好']))
+    await finish(popup)
+    await input(popup).press('Control+a')
+    await popup.keyboard.insertText('谢谢')
+    await waitFor(async () => expect((await recordsOf(popup)).texts).toEqual(['谢谢', '你好']))
+  })
+
   it('is left alone by the words that still arrive for the popup once the user goes on in the page', async () => {
     await start()
     await openPopup()

@@ -44,6 +44,11 @@ it('keeps the shortcuts that were recorded, and says which of two equal ones doe
   await dialog.getByText('Ctrl+Shift+K Open Simultaneous registration failed').waitFor()
   await keyboard.press('Backspace')
   await dialog.getByText('registration failed').waitFor({ state: 'hidden' })
+  // A combination in use can be typed: its action doesn't run meanwhile.
+  await expect(app.shell.press('Control+Shift+K')).rejects.toThrow('Nothing listens')
+  await keyboard.press('Shift+Tab')
+  const focused = dialog.locator('button:focus')
+  expect(await focused.getAttribute('aria-label')).toBe('Open Client Ctrl+Shift+K')
 
   await keyboard.press('Escape')
   expect(await dialog.isVisible()).toBe(true)

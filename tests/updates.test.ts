@@ -115,6 +115,8 @@ it('leaves no way round a forced update but to minimise the window', async () =>
     await page.getByRole('heading', { name: 'Download Failed' }).waitFor()
   }
   expect(existsSync(installer)).toBe(false)
+  await page.reload()
+  await page.getByText('New version found').waitFor()
 
   // Out of sight, the page may no longer confirm the click.
   void page

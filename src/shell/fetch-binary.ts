@@ -1,6 +1,8 @@
-import { net } from 'electron'
+import { type ClientRequest, net } from 'electron'
 
 const REDIRECTS = [301, 302]
+/** How long nothing may arrive. */
+const LONGEST_SILENCE = 30_000
 
 interface Answer {
   status: number
@@ -20,20 +22,34 @@ export async function fetchBinary(address: string) {
   return new Uint8Array(Buffer.concat(answer.body ?? []))
 }
 
-function get(address: string) {
+async function get(address: string) {
   const url = new URL(address)
   if (url.protocol !== 'https:') throw new Error(`Only https is allowed, not ${url.protocol}`)
+  const request = net.request({ url: url.href, redirect: 'manual' })
+  const silence = setTimeout(() => request.abort(), LONGEST_SILENCE)
+  try {
+    return await answerOf(request, () => silence.refresh())
+  } finally {
+    clearTimeout(silence)
+  }
+}
+
+function answerOf(request: ClientRequest, onSign: () => void) {
   return new Promise<Answer>((resolve, reject) => {
-    const request = net.request({ url: url.href, redirect: 'manual' })
     // The request ends here: nobody follows the redirect.
     request.on('redirect', (status, _, location) => resolve({ status, location }))
     request.on('response', response => {
+      onSign()
       const body: Buffer[] = []
-      response.on('data', chunk => body.push(chunk))
+      response.on('data', chunk => {
+        onSign()
+        body.push(chunk)
+      })
       response.on('end', () => resolve({ status: response.statusCode, body }))
       response.on('error', reject)
       response.on('aborted', () => reject(new Error('The connection was closed too early')))
     })
+    request.on('abort', () => reject(new Error('The server has fallen silent')))
     request.on('error', reject)
     request.end()
   })

@@ -68,6 +68,7 @@ it('answers requests with the value or with the error text alone', async () => {
     },
     resetConfig: () => ({ ok: true }),
     getRegistrationStatus: () => Promise.reject(new Error('no')),
+    setRecording() {},
     onOpenSi() {},
   })
   await expect(bridge.shortcut.getConfig()).resolves.toEqual({ version: 1, shortcuts: {} })
@@ -92,6 +93,7 @@ it.each([
     saveConfig: note('saveConfig'),
     resetConfig: note('resetConfig'),
     getRegistrationStatus: note('getRegistrationStatus'),
+    setRecording: note('setRecording'),
     onOpenSi: note('onOpenSi'),
   })
   serve('activeTask', {

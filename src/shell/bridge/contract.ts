@@ -198,6 +198,8 @@ export const contract = {
     saveConfig: request<(config: ShortcutConfig) => ShortcutSaveResult>({ from: 'main' }),
     resetConfig: request<() => ShortcutSaveResult>({ from: 'main' }),
     getRegistrationStatus: request<() => ShortcutRegistrationStatus>(),
+    /** Lets go of the registered combinations while a new one is typed. */
+    setRecording: send<[isRecording: boolean]>({ from: 'main' }),
     onRegistrationResult: event<ShortcutRegistrationStatus>(),
     onOpenSi: feed({ from: 'main' }),
   },

@@ -38,6 +38,9 @@ function textsOf(shortcuts: unknown): Shortcuts {
 export const savedShortcuts = () => file.readSync().shortcuts
 
 let status = allUnset()
+/** What was to be registered last, for when the keyboard is free again. */
+let wanted: Shortcuts = {}
+let isRecording = false
 
 function allUnset() {
   const states = SHORTCUT_ACTIONS.map(action => [action, 'unset'])
@@ -55,6 +58,7 @@ export function serveShortcuts() {
     /** The registered combinations keep working until the next save or start. */
     resetConfig: () => settle(file.remove(), 'Failed to delete shortcut config:'),
     getRegistrationStatus: () => ({ status }),
+    setRecording,
     onOpenSi: heardByMainPage('shortcut.onOpenSi'),
   })
 }
@@ -71,8 +75,16 @@ async function settle(change: Promise<void>, failure: string): Promise<ShortcutS
 
 export const registerSavedShortcuts = () => reregister(savedShortcuts())
 
+function setRecording(isNowRecording: boolean) {
+  if (isNowRecording === isRecording) return
+  isRecording = isNowRecording
+  if (isRecording) globalShortcut.unregisterAll()
+  else reregister(wanted)
+}
+
 /** Replaces every registration, and tells all windows what came of it. */
 function reregister(shortcuts: Shortcuts = {}) {
+  wanted = shortcuts
   unregisterShortcuts()
   const taken = new Set<string>()
   for (const action of SHORTCUT_ACTIONS) {
@@ -82,6 +94,8 @@ function reregister(shortcuts: Shortcuts = {}) {
     status[action] = isRegistered ? 'ok' : 'failed'
     if (isRegistered) taken.add(accelerator)
   }
+  // Whoever types a combination learns at once whether it is free, but the keyboard stays theirs.
+  if (isRecording) globalShortcut.unregisterAll()
   broadcast('shortcut.onRegistrationResult', { status })
 }
 

@@ -33,6 +33,11 @@ export const useShortcutSettingsStore = defineStore('shortcut-settings', () => {
   }
   shell?.onRegistrationResult(takeStatus)
 
+  /** A combination that is in use can only be typed while the shell doesn't answer to it. */
+  const setRecording = (isRecording: boolean) => shell?.setRecording(isRecording)
+  // The page before this one may have gone while a field had the focus.
+  setRecording(false)
+
   function load() {
     loading ??= read()
     return loading
@@ -62,6 +67,8 @@ export const useShortcutSettingsStore = defineStore('shortcut-settings', () => {
 
   function setShortcut(action: ShortcutAction, accelerator: string) {
     shortcuts.value[action] = accelerator
+    // What the shell said of the former keys tells nothing about these.
+    registrationStatus.value[action] = 'unset'
     clearTimeout(delay)
     delay = setTimeout(save, SAVE_DELAY)
   }
@@ -69,6 +76,7 @@ export const useShortcutSettingsStore = defineStore('shortcut-settings', () => {
   /** The defaults are saved with the next change, or when the dialog closes. */
   async function resetToDefault() {
     shortcuts.value = getDefaultShortcuts()
+    registrationStatus.value = {}
     try {
       const result = await shell?.resetConfig()
       if (result && !result.ok) console.error('[shortcut] reset config failed:', result.error)
@@ -89,6 +97,7 @@ export const useShortcutSettingsStore = defineStore('shortcut-settings', () => {
   }
 
   async function close() {
+    setRecording(false)
     await save()
     visible.value = false
   }
@@ -100,6 +109,7 @@ export const useShortcutSettingsStore = defineStore('shortcut-settings', () => {
     registrationStatus,
     conflicts,
     load,
+    setRecording,
     setShortcut,
     resetToDefault,
     open,

@@ -68,10 +68,11 @@ export const useUpgradeDialog = defineStore('upgradeDialog', () => {
 
   async function checkOnStartup() {
     if (sessionStorage.getItem(CHECKED_KEY)) return
-    sessionStorage.setItem(CHECKED_KEY, 'true')
     const found = await checkVersion().catch(error => {
       console.warn('The start-up check for an update failed:', error)
     })
+    // A reload is no way round a forced update, nor round a service that was out of reach.
+    if (found !== undefined && !found?.isForced) sessionStorage.setItem(CHECKED_KEY, 'true')
     // Whoever opened the dialog meanwhile may be further already.
     if (!found || step.value !== 'check') return
     endCheck()

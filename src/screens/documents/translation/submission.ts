@@ -48,7 +48,7 @@ export async function submitDocuments(options: SubmissionOptions) {
     })
     for (const { recordId, failedReason } of dataOf(reply) ?? []) {
       sent.delete(recordId)
-      toast.error(failedReason)
+      showFailure(failedReason)
     }
   } catch (error) {
     showFailure(error)

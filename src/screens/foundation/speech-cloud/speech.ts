@@ -48,6 +48,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
   async function playTTS(text: string, lang: string, ttsId: string, onSent?: () => void) {
     stopPlayTTS()
     clearInterval(keepAliveTimer)
+    if (!text.trim()) return
     if (!navigator.onLine) return showNetworkError()
     isTTSProcessing.value = true
     ttsSessionId.value = ttsId

@@ -165,7 +165,7 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
   }
 
   const hostKey = (record: TranslationRecord) =>
-    place === 'detail' ? place : `${store.listType}:${store.identityOf(record)}`
+    `${place}:${store.listType}:${store.identityOf(record)}`
 
   /** Saves an interpretation's recording or its bilingual document. */
   async function exportSimul(choice: 'audio' | 'doc') {

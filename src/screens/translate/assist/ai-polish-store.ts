@@ -31,6 +31,8 @@ export const useAIPolishStore = defineStore('text-tran-ai-polish', () => {
     onText(piece) {
       chunks.value.push(piece)
     },
+    // The record keeps its count.
+    onFinished: records.refreshRecordList,
     onRefused() {
       chunks.value = []
     },
