@@ -217,12 +217,19 @@ const work: Record<ProcessType, (parts: Part[], read: Read) => Promise<Result>> 
         const piece = await PDFDocument.create()
         await copyPages(source, piece, first, last)
         pageCount += piece.getPageCount()
-        const name = document.title.replace(/\.pdf$/i, '')
-        files[`${name}_${first}-${last}.pdf`] = await piece.save()
+        files[freeName(files, `${document.title.replace(/\.pdf$/i, '')}_${first}-${last}`)] =
+          await piece.save()
       }
     }
     return { content: Buffer.from(zipSync(files)), pageCount }
   },
+}
+
+/** Files of one name may be split together. */
+function freeName(files: object, name: string) {
+  let free = `${name}.pdf`
+  for (let number = 1; free in files; number++) free = `${name} (${number}).pdf`
+  return free
 }
 
 async function copyPages(source: PDFDocument, target: PDFDocument, first: number, last: number) {

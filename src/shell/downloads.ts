@@ -31,6 +31,7 @@ export async function saveFile({ fileName, content }: { fileName: string; conten
   try {
     await mkdir(app.getPath('downloads'), { recursive: true })
     await writeFile(path, content)
+    console.log('Download successfully')
   } finally {
     taken.delete(path)
   }

@@ -1,8 +1,9 @@
 import { captionsOf, type RecordDetail } from './detail-model'
 
-type Texts = { srcText?: string; targetText?: string }
+/** The service may send null for a text that there isn't. */
+type Texts = { srcText?: string | null; targetText?: string | null }
 
-const both = ({ srcText = '', targetText = '' }: Texts) => `${srcText}\n${targetText}`
+const both = ({ srcText, targetText }: Texts) => `${srcText ?? ''}\n${targetText ?? ''}`
 const lines = (texts: readonly Texts[]) => texts.map(both).join('\n')
 
 /** Everything that a record says; a meeting's view knows by itself what it shows. */
