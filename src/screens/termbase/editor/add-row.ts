@@ -62,7 +62,8 @@ export function useAddRow(options: AddRowOptions) {
       shownRows += 1
       const key = `${ADD_ROW}-${shownRows}`
       model.list.value.push({ key, contentId: ADD_ROW, srcText: '', targetText: '' })
-      return focusCell(model.addRow.value!, 'srcText')
+      focusCell(model.addRow.value!, 'srcText')
+      return
     }
     tell(warning('emptyWarning'))
     const empty = emptyColumns(row)
@@ -77,6 +78,12 @@ export function useAddRow(options: AddRowOptions) {
     return columns.filter(column => row[column] === '')
   }
 
+  /** Takes the row away if nothing has been typed in it. */
+  function hideBlank() {
+    const row = model.addRow.value
+    if (row && row.srcText === '' && row.targetText === '') model.removeAddRow()
+  }
+
   /** Settles at once unless the row's term is just being stored. */
   async function whenStored(row: TermRow) {
     if (submission.value?.row === row && submission.value.phase === 'storing') {
@@ -89,6 +96,8 @@ export function useAddRow(options: AddRowOptions) {
     row[column] !== text || row[oppositeOf(column)].trim() !== ''
 
   function submit(row: TermRow, column: Column, trigger: Submission['trigger']) {
+    // It has just been taken away.
+    if (model.addRow.value !== row) return
     const running = submission.value
     if (running?.row === row && !isOutdated(running)) return
     if (model.isFull.value) return tell(model.fullWarning())
@@ -204,5 +213,5 @@ export function useAddRow(options: AddRowOptions) {
   // A term that was typed last is stored although the user has gone on to another page.
   onUnmounted(() => void Promise.resolve(submission.value?.end).finally(client.dispose))
 
-  return { phase, show, submit, whenStored }
+  return { phase, show, hideBlank, submit, whenStored }
 }

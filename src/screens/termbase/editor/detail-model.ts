@@ -30,6 +30,7 @@ import {
   tellFailure,
   warning,
 } from '../replies'
+import { createChangeQueue } from './change-queue'
 import { useRowSelection } from './row-selection'
 import { ADD_ROW, type Column, type Glossary, type TermRow, type TermTexts } from './terms'
 
@@ -68,6 +69,13 @@ function readBase(base: TerminologyBase) {
   }
 }
 
+interface TermChange extends Partial<TermTexts> {
+  glossary: Glossary
+  /** What the service was known to hold when the change was made; kept up to date. */
+  saved?: TermTexts
+  edited?: TermRow
+}
+
 /** One termbase with the terms that are shown of it, and what the service is known to hold of them. */
 export function useTerminologyBaseDetail(baseId: Identifier) {
   const user = useUserStore()
@@ -83,8 +91,6 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
   /** The terms as the service has last confirmed them. */
   const cacheContentList = new Map<Identifier, TermTexts>()
-  /** The last change of each term that is on its way. */
-  const saves = new Map<Identifier, Promise<void>>()
 
   const isListLoading = computed(() => listLoadingStatus.value === LoadStatus.loading)
   const isBaseReadOnly = computed(() => isFrozen(baseDetail.value) || isManaged(baseDetail.value))
@@ -199,36 +205,29 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     throw error
   }
 
-  /**
-   * Stores changed texts of a term. The changes of one term follow each other, and each leaves the
-   * text that it doesn't change as the service has it. The row in which it was typed keeps what the
-   * user has typed since.
-   */
-  function updateTerminologyContent(
-    glossary: Glossary,
-    contentId: Identifier,
-    change: Partial<TermTexts>,
-    edited?: TermRow,
-  ) {
-    const saved = cacheContentList.get(contentId)
-
-    async function send() {
+  const storeChange = createChangeQueue<TermChange>(
+    async (contentId, { glossary, saved, edited, ...change }) => {
       const texts = { srcText: '', targetText: '', ...saved, ...change }
       if (saved && isSame(saved, texts)) return
       await updateHotwordContent({ ...glossary, contentId, ...texts })
         .then(dataOf)
         .catch(handleRefusal)
-      if (saved) Object.assign(saved, texts)
       showChange(contentId, texts, edited)
-    }
+      if (saved) Object.assign(saved, texts)
+    },
+  )
 
-    const before = saves.get(contentId) ?? Promise.resolve()
-    const save = before.catch(() => {}).then(send)
-    saves.set(contentId, save)
-    const forget = () => saves.get(contentId) === save && saves.delete(contentId)
-    save.then(forget, forget)
-    return save
-  }
+  /**
+   * Stores changed texts of a term, and leaves a text that doesn't change as the service has it. The
+   * row in which it was edited keeps what the user has typed since.
+   */
+  const updateTerminologyContent = (
+    glossary: Glossary,
+    contentId: Identifier,
+    change: Partial<TermTexts>,
+    edited?: TermRow,
+  ) =>
+    storeChange(contentId, { glossary, saved: cacheContentList.get(contentId), edited, ...change })
 
   /** The list may have been loaded since the change, and its reply may be older. */
   function showChange(contentId: Identifier, texts: TermTexts, edited?: TermRow) {

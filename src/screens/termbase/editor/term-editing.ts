@@ -87,8 +87,11 @@ export function useTermEditing({ model, focusCell, askReplacement }: TermEditing
     if (!checkCell(row, column)) return focusCell(row, column)
     // Whoever types quickly is in the next cell before the service has answered.
     const next = focusNextCell(row, column)
-    const isUntouched = () => !next || next.row[next.column] === next.text
-    void saveCell(row, column, () => isUntouched() && focusCell(row, column))
+    void saveCell(row, column, () => {
+      if (next && next.row[next.column] !== next.text) return
+      addRow.hideBlank()
+      focusCell(row, column)
+    })
   }
 
   async function handleBlur(row: TermRow, column: Column) {
@@ -104,7 +107,8 @@ export function useTermEditing({ model, focusCell, askReplacement }: TermEditing
     const nextRow = isLastColumn ? rows[rows.indexOf(row) + 1] : row
     if (!nextRow) {
       if (!model.isFull.value) addRow.show()
-      return undefined
+      const added = model.addRow.value
+      return added && ({ row: added, column: 'srcText', text: '' } as const)
     }
     const nextColumn = isLastColumn ? 'srcText' : 'targetText'
     focusCell(nextRow, nextColumn)
