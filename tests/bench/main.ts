@@ -7,6 +7,7 @@ import { libraryFrames, libraryMemory } from './library'
 import { popupOpening } from './popup'
 import { screenshot } from './screenshot'
 import { bridge, start } from './shell'
+import { termbaseFrames, termbaseKey } from './termbase'
 import { firstWord } from './translation'
 
 const figures = [
@@ -22,6 +23,8 @@ const figures = [
   popupOpening,
   screenshot,
   drawerOpening,
+  termbaseFrames,
+  termbaseKey,
 ]
 const wanted = process.env.BENCH
 for (const figure of figures) if (!wanted || figure.name.includes(wanted)) await measure(figure)
