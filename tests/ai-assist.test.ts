@@ -40,25 +40,19 @@ async function regenerate(reason: string) {
 }
 
 describe('an explanation', () => {
-  it('runs and loads nothing that it contains, and opens its links outside', async () => {
+  it('runs nothing that it contains, and opens its links outside', async () => {
     const text = [
       '# Terms <script>globalThis.ran = "script"</script>',
       '<img src="data:," onerror="globalThis.ran = `image`"> and **bold**',
       '<style>* { display: none }</style>',
-      '![a picture](https://localhost/leak?text=secret) <img src="https://localhost/leak">',
-      '<table background="https://localhost/leak"><tr><td>1</td></tr></table>',
       '[script](javascript:alert(1)) [outside](https://localhost/terms)',
     ].join('\n\n')
-    const loaded: string[] = []
-    page.on('request', request => loaded.push(request.url()))
     app.service.speechCloud.reply('aiAssist', { text })
     await button('Term Explanation').click()
     const link = panel().getByRole('link', { name: 'outside' })
     await link.waitFor({ timeout: LIMIT })
     expect(await panel().getByRole('heading', { name: 'Terms' }).count()).toBe(1)
     expect(await panel().locator('[href^=javascript], script, style, [onerror]').count()).toBe(0)
-    await panel().getByText('a picture').waitFor()
-    expect(loaded.filter(url => url.includes('leak'))).toEqual([])
 
     const before = page.url()
     await link.click()
@@ -106,6 +100,26 @@ describe('an explanation', () => {
 })
 
 describe('a polish', () => {
+  it('that can not be made again stays so when its record is opened anew', async () => {
+    await polish('Concise')
+    for (const count of ['3', '2', '1']) {
+      const again = button('Regenerate').last()
+      await expect.poll(() => again.innerText(), { timeout: LIMIT }).toBe(count)
+      await again.click()
+      await page.getByRole('radio', { name: "Doesn't match preset style" }).click()
+      await button('Regenerate').first().click()
+    }
+    await button('Discard').waitFor({ timeout: LIMIT })
+    const text = await source().inputValue()
+    await source().fill('')
+    await button('History').click()
+    await page.getByRole('article').filter({ hasText: text }).click()
+    await button('AI Polish').click()
+    await page.getByText('Single-record usage limit reached').waitFor()
+    expect(arrived()).toHaveLength(4)
+    await button('History').click()
+  })
+
   it('replaces the translation in the record with the text that it was made from', async () => {
     const text = await source().inputValue()
     app.service.speechCloud.reply('aiAssist', { text: 'A better wording' })

@@ -1,4 +1,3 @@
-import type { Component } from 'vue'
 import { createRouter, createWebHashHistory, type RouteRecordRaw } from 'vue-router'
 
 declare module 'vue-router' {
@@ -17,14 +16,6 @@ export const HOME = '/text-translate'
 /** Paths that stay open without login. */
 export const whiteList: readonly string[] = [HOME, '/doc-translate', '/format-convert', '/ta-zu']
 
-const pages = import.meta.glob<Component>('../*/*Page.vue', { import: 'default' })
-
-/** The page of that name, wherever its feature keeps it; loaded on its first visit. */
-function page(name: string) {
-  const file = Object.keys(pages).find(path => path.endsWith(`/${name}.vue`))
-  return (file && pages[file]) || (() => import('./PlaceholderPage.vue'))
-}
-
 const common = { headerType: 'nav', showUserInfo: true }
 const needLogin = true
 
@@ -32,37 +23,37 @@ export const routes: RouteRecordRaw[] = [
   {
     path: HOME,
     name: 'text-translate',
-    component: page('TextTranslatePage'),
+    component: () => import('../translate/TextTranslatePage.vue'),
     meta: { ...common, nav: { needLogin } },
   },
   {
     path: '/doc-translate',
     name: 'doc-translate',
-    component: page('DocTranslatePage'),
+    component: () => import('../documents/DocTranslatePage.vue'),
     meta: { ...common, nav: { needLogin } },
   },
   {
     path: '/format-convert',
     name: 'format-convert',
-    component: page('FormatConvertPage'),
+    component: () => import('../documents/FormatConvertPage.vue'),
     meta: { ...common, nav: { needLogin } },
   },
   {
     path: '/simultaneous-interpretation',
     name: 'simultaneous-interpretation',
-    component: page('SimultaneousInterpretationPage'),
+    component: () => import('../realtime/SimultaneousInterpretationPage.vue'),
     meta: { ...common, nav: { needLogin } },
   },
   {
     path: '/data-center',
     name: 'dataCenter',
-    component: page('DataCenterPage'),
+    component: () => import('../records/DataCenterPage.vue'),
     meta: { ...common, nav: { key: 'data', label: 'navHeader.dataCenter', needLogin } },
   },
   {
     path: '/terminology-database',
     name: 'terminologyDatabase',
-    component: page('TerminologyDatabasePage'),
+    component: () => import('../termbase/TerminologyDatabasePage.vue'),
     meta: {
       ...common,
       nav: { key: 'terminology', label: 'navHeader.terminologyDatabase', needLogin },
@@ -71,13 +62,13 @@ export const routes: RouteRecordRaw[] = [
   {
     path: '/smart-hardware',
     name: 'smartHardware',
-    component: page('SmartHardwarePage'),
+    component: () => import('../headset/SmartHardwarePage.vue'),
     meta: { ...common, nav: { key: 'smartHardware', label: 'navHeader.smartHardware', needLogin } },
   },
   {
     path: '/ai-simultaneous-interpretation',
     name: 'ai-simultaneous-interpretation',
-    component: page('AiSimultaneousInterpretationPage'),
+    component: () => import('../headset/AiSimultaneousInterpretationPage.vue'),
     meta: {
       ...common,
       requiresAuth: true,
@@ -91,7 +82,7 @@ export const routes: RouteRecordRaw[] = [
   {
     path: '/ta-zu',
     name: 'ta-zu',
-    component: page('TazuPage'),
+    component: () => import('../instant-answer/TazuPage.vue'),
     meta: { ...common, nav: { needLogin, isBeat: true } },
   },
   { path: '/', redirect: HOME },

@@ -124,8 +124,6 @@ export const contract = {
     isMaximized: request<() => boolean>(),
     onMaximizedChange: event<boolean>(),
     isMouseInside: unserved(),
-    onMouseEnter: event(),
-    onMouseLeave: event(),
   },
 
   shell: {
@@ -285,8 +283,6 @@ export const contract = {
     onRecordIdAssigned: event<RecordIdAssignedEvent>(),
     /** The service has the whole record. */
     onRecordSaved: event<{ recordId: string }>(),
-    onCaptionReceived: event<SiCaption>(),
-    onVolume: event<{ inDb: number; outDb: number; recordType: AudioRecordType }>(),
   },
 
   tazu: {

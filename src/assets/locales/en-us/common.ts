@@ -47,8 +47,6 @@ export default {
       clear: 'Clear',
       expandSideBar: 'Expand the side bar',
       collapseSideBar: 'Collapse the side bar',
-      notInThisVersion:
-        'This feature is not part of this version yet. It will come with an update.',
     },
     globalNotification: {
       close: 'Close',

@@ -47,7 +47,6 @@ export default {
       clear: '清除',
       expandSideBar: '展开侧栏',
       collapseSideBar: '收起侧栏',
-      notInThisVersion: '当前版本尚未包含此功能，敬请期待后续更新',
     },
     globalNotification: {
       close: '关闭',

@@ -72,9 +72,3 @@ export const recordLibrary: SideMenuEntry = {
   path: '/data-center',
   icon: 'jilu',
 }
-
-/** The entry that leads to a page. */
-export const entryOf = (path: string) =>
-  [recordLibrary, ...menuItems(false).flatMap(entry => [entry, ...(entry.children ?? [])])].find(
-    entry => entry.path === path,
-  )

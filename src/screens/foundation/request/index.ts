@@ -1,4 +1,3 @@
-export { useI18nMessageGlobal } from '../locales'
 export { signVerifyDecrypt } from './access-keys'
 export {
   type ApiReply,

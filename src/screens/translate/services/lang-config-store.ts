@@ -2,7 +2,7 @@ import '../../foundation/gateway'
 import { defineStore } from 'pinia'
 import { shallowReactive, shallowRef, watch } from 'vue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
-import { useI18nMessageGlobal } from '../../foundation/request'
+import { useI18nMessageGlobal } from '../../foundation/locales'
 import {
   convertCatalogue,
   type LangConfigV2,

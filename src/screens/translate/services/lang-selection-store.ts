@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import type { TextTranRecord } from '@/shell/bridge/contract'
-import { useI18nMessageGlobal } from '../../foundation/request'
+import { useI18nMessageGlobal } from '../../foundation/locales'
 import type { LangItem, LangRelation } from './catalogue'
 import { addCommonLanguage, readCommonLanguages } from './common-languages'
 import { AUTO_LANG, useLangConfigStore } from './lang-config-store'

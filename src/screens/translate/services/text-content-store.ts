@@ -4,7 +4,7 @@ import type { TextContentSnapshot, TextTranRecord } from '@/shell/bridge/contrac
 import type { TextRecordParams } from '../../foundation/api/records'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { forgetWithUser } from '../../foundation/belongings'
-import { useI18nMessageGlobal } from '../../foundation/request'
+import { useI18nMessageGlobal } from '../../foundation/locales'
 import { showNetworkError } from '../../foundation/speech-cloud'
 import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
