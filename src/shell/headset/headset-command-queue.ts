@@ -26,6 +26,7 @@ export interface CommandOptions<Result> {
   request?: Record<string, unknown>
   /** After these milliseconds the command has failed, and the next one runs. */
   limit?: number
+  onFailure?: () => void
   /** Hears of a result that came after the limit. */
   onLate?: (result: Result) => void
 }
@@ -99,6 +100,7 @@ export class HeadsetCommandQueue {
         executionMs: executionMs(),
         error: serializeHeadsetError(error, operation),
       })
+      options.onFailure?.()
       console.warn(`[HeadsetService] ${operation} failed:`, error)
       throw error
     }

@@ -13,6 +13,7 @@ function create({ system = 'win32', load }: { system?: string; load?: () => neve
     args: unknown[]
     end: (value?: unknown) => void
     fail: (error: Error) => void
+    isEnded?: true
   }[] = []
   const handlers = new Map<string, (payload: unknown) => void>()
   const pending =
@@ -47,12 +48,15 @@ function create({ system = 'win32', load }: { system?: string; load?: () => neve
     emit: (event: string, payload: unknown) => handlers.get(event)?.(payload),
     names: () => calls.map(({ name }) => name),
     /** Ends the running call, or the one of that number, and lets the next one begin. */
-    async end(value?: unknown, number = -1) {
-      await vi.waitFor(() => expect(calls.length).toBeGreaterThan(0))
-      const call = calls.at(number)
-      if (value instanceof Error) call?.fail(value)
-      else call?.end(value)
-      await new Promise(resolve => setTimeout(resolve))
+    async end(value?: unknown, number?: number) {
+      const running = () => calls.find(call => !call.isEnded)
+      if (number === undefined) await vi.waitFor(() => expect(running()).toBeDefined())
+      const call = number === undefined ? running() : calls[number]
+      if (!call) return
+      call.isEnded = true
+      if (value instanceof Error) call.fail(value)
+      else call.end(value)
+      for (let n = 0; n < 10; n++) await undefined
     },
   }
 }
@@ -146,11 +150,30 @@ it('gives up a call that hangs, and closes microphones that open after that', as
   await vi.advanceTimersByTimeAsync(5000)
   await start
   vi.useRealTimers()
-  await end({ leftBattery: 5 })
+  await end({ leftBattery: 5 }, 1)
   expect(await battery).toEqual({ leftBattery: 5 })
 
   await end(undefined, 0)
   expect(names()).toEqual(['recorder.start', 'getBattery', 'recorder.stop'])
+})
+
+it('closes microphones that could not be closed, before they open again at the latest', async () => {
+  const { service, names, end } = create()
+  const stop = expect(service.stopRecorder('old')).rejects.toThrow('busy')
+  await end(new Error('busy'))
+  await stop
+  const start = service.startRecorder(recorder)
+  await end()
+  await end()
+  await start
+  expect(names()).toEqual(['recorder.stop', 'recorder.stop', 'recorder.start'])
+  vi.useFakeTimers()
+  const again = expect(service.stopRecorder('s')).rejects.toThrow('busy')
+  await vi.advanceTimersByTimeAsync(0)
+  void end(new Error('busy'))
+  await vi.advanceTimersByTimeAsync(6000)
+  await again
+  expect(names().slice(3)).toEqual(['recorder.stop', 'recorder.stop'])
 })
 
 it('passes events on with readable errors, whichever listener fails', async () => {

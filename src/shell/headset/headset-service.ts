@@ -22,6 +22,7 @@ import {
   withinLimit,
 } from './headset-command-queue'
 import { createManager, type HeadsetSdk, type HeadsetSdkManager } from './headset-sdk'
+import { UnstoppedRecorder } from './unstopped-recorder'
 
 type ManagerCall<Result> = (manager: HeadsetSdkManager) => Result | Promise<Result>
 
@@ -55,6 +56,9 @@ export class HeadsetService {
   private readonly queue = new HeadsetCommandQueue()
   private readonly events = new Listeners<HeadsetEvent>('[HeadsetService] event listener failed:')
   private readonly data = new Listeners<HeadsetDataFrame>('[HeadsetService] data listener failed:')
+  private readonly unstopped = new UnstoppedRecorder(sessionId =>
+    this.enqueueCommand('stopRecorder', sdk => sdk.recorder.stop(sessionId)),
+  )
   private readonly isSupported: boolean
   /** Pending or done; a failed one is forgotten, so that the next call tries again. */
   private loading: Promise<HeadsetSdkManager> | undefined
@@ -199,12 +203,12 @@ export class HeadsetService {
   }
 
   startRecorder(options: HeadsetRecorderStartOptions, owner?: string) {
+    if (owner === this.leaseOwner) void this.unstopped.retry()
     return this.enqueueMediaCommand('startRecorder', owner, sdk => sdk.recorder.start(options), {
-      // Its caller has given it up, and would leave the microphones open.
+      // Its caller has given it up.
       onLate: () => {
-        this.enqueueCommand('stopRecorder', sdk => sdk.recorder.stop(options.sessionId)).catch(
-          () => {},
-        )
+        this.unstopped.keep(options.sessionId)
+        void this.unstopped.retry()
       },
     })
   }
@@ -227,6 +231,7 @@ export class HeadsetService {
     return this.enqueueMediaCommand('stopRecorder', owner, sdk => sdk.recorder.stop(sessionId), {
       // A session that ended while the earbuds were slow must not leave the microphones open.
       outlivesLease: true,
+      onFailure: () => this.unstopped.keep(sessionId),
     })
   }
 
