@@ -157,6 +157,7 @@ it('goes on under a page that is loaded again, and completes its records when th
   await page.reload()
   expect(await session.snapshot()).toMatchObject({ status: 'running' })
   await app.shell.quit()
+  await page.getByRole('button', { name: 'Confirm Close' }).click()
   await until(() => expect(records().map(({ isComplete }) => isComplete)).toEqual([true, true]))
   await app.exited
   expect(headset.calls().some(({ operation }) => operation === 'recorder.stop')).toBe(true)
