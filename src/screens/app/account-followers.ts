@@ -12,14 +12,13 @@ export function followAccount() {
 
   watch(
     () => user.isLoggedIn && user.userInfo?.userid,
-    () => {
-      if (user.isLoggedIn && user.userInfo) {
-        bindCollectorUser(user.userInfo.userid, user.userInfo)
-        return
+    (userid, former) => {
+      if (!userid || former) {
+        unbindCollectorUser()
+        // Whoever signs out has ended the live work before; an expired session has not.
+        void stopLiveTasks('fatalError')
       }
-      unbindCollectorUser()
-      // Whoever signs out has ended the live work before; an expired session has not.
-      void stopLiveTasks('fatalError')
+      if (userid && user.userInfo) bindCollectorUser(userid, user.userInfo)
     },
     { immediate: true },
   )
