@@ -1,5 +1,5 @@
 import createPurifier from 'dompurify'
-import { Marked, type MarkedExtension } from 'marked'
+import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked'
 
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 
@@ -41,12 +41,25 @@ purifier.addHook('afterSanitizeAttributes', element => {
 
 export interface MarkdownBlock {
   source: string
+  /** What stands in the block, or before its rows. */
   html: string
+  /** A list or a table may have thousands of rows, of which each piece of a growing text adds a few. */
+  rows?: Rows
+}
+
+interface Rows {
+  kind: 'ol' | 'ul' | 'table'
+  /** The number of an ordered list's first entry. */
+  start?: number
+  /** A list with space between its entries draws all of them differently. */
+  isLoose: boolean
+  html: string[]
 }
 
 /**
  * Markdown as safe HTML, paragraph by paragraph. While a text streams in, all but its last blocks stay
- * as they were: hand over the blocks from before and only the new ones are made.
+ * as they were, and of those all but the last row: hand over the blocks from before and only what is
+ * new is made.
  */
 export function renderMarkdown(
   text: string,
@@ -54,6 +67,7 @@ export function renderMarkdown(
   literalHtml = false,
 ): MarkdownBlock[] {
   const marked = literalHtml ? withoutHtml : withHtml
+  const toHtml = (token: Token) => purifier.sanitize(marked.parser([token]))
   try {
     return marked
       .lexer(text)
@@ -61,10 +75,45 @@ export function renderMarkdown(
       .map((token, place) => {
         const known = before[place]
         if (known?.source === token.raw) return known
-        return { source: token.raw, html: purifier.sanitize(marked.parser([token])) }
+        return hasRows(token)
+          ? renderRows(token, known, toHtml)
+          : { source: token.raw, html: toHtml(token) }
       })
   } catch (error) {
     console.warn('The Markdown stays as it is:', error)
     return [{ source: text, html: escaped(text) }]
+  }
+}
+
+type TokenWithRows = Tokens.List | Tokens.Table
+const hasRows = (token: Token): token is TokenWithRows => ['list', 'table'].includes(token.type)
+
+function renderRows(
+  token: TokenWithRows,
+  known: MarkdownBlock | undefined,
+  toHtml: (token: Token) => string,
+): MarkdownBlock {
+  const isLoose = token.type === 'list' && token.loose
+  const isGrowing = known?.rows?.isLoose === isLoose && token.raw.startsWith(known.source)
+  // The last row that was there may have been cut in the middle of a word.
+  const settled = isGrowing ? (known.rows?.html.slice(0, -1) ?? []) : []
+  const rest =
+    token.type === 'list'
+      ? { ...token, items: token.items.slice(settled.length) }
+      : { ...token, rows: token.rows.slice(settled.length) }
+  const template = document.createElement('template')
+  template.innerHTML = toHtml(rest)
+  const element = template.content.firstElementChild
+  const body = token.type === 'list' ? element : element?.querySelector('tbody')
+  const rows = [...(body?.children ?? [])].map(row => row.innerHTML)
+  return {
+    source: token.raw,
+    html: element?.querySelector('thead')?.innerHTML ?? '',
+    rows: {
+      kind: token.type === 'table' ? 'table' : token.ordered ? 'ol' : 'ul',
+      ...(token.type === 'list' && token.ordered && { start: Number(token.start) }),
+      isLoose,
+      html: [...settled, ...rows],
+    },
   }
 }
