@@ -149,6 +149,24 @@ it('says so while the service refuses the sound', async () => {
   await refusal.waitFor({ state: 'hidden' })
 })
 
+it('says so in captions that open after the refusal', async () => {
+  service.control.interpretation.say([])
+  await button('Start').dispatchEvent('click')
+  await until(() => expect(records()).toHaveLength(1))
+  service.control.interpretation.tell({ t: 'ctr', c: '010003' })
+  const subtitles = await app.window('floating-subtitle')
+  await subtitles.getByText('Interpretation is interrupted (010003)').waitFor()
+})
+
+it('takes its captions away when it ends under a crashed page', async () => {
+  const subtitles = await interpret()
+  await until(() => expect(records()).toHaveLength(1))
+  await app.shell.crash('main')
+  // The window may be gone before the call has returned.
+  await subtitles.evaluate(() => void desktopBridge!.recorder.stop()).catch(() => {})
+  await until(async () => expect(await stateOf('floating-subtitle')).toBeUndefined())
+})
+
 it('ends with a complete record when the login has expired', async () => {
   const subtitles = await interpret()
   await subtitles.getByText('Good morning').waitFor()

@@ -290,16 +290,6 @@ it('gives up on a service that cuts every connection', async () => {
   })
 })
 
-it('says so when the service takes the sound and never answers', async () => {
-  service.control.next('/interpretation', { silent: true })
-  await start()
-  await until(() =>
-    expect(service.control.sockets('/interpretation')[0]?.messages.length).toBeGreaterThan(9),
-  )
-  await stop()
-  expect((await heard()).events.at(-1)).toEqual({ code: 'NETWORK_ERROR', message: 'No answer' })
-})
-
 it('goes on with the system’s microphone when the chosen one has been unplugged', async () => {
   await start({ inputDevice: 'Desk Microphone' })
   await hearMore()

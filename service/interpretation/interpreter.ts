@@ -27,6 +27,9 @@ interface Utterance {
   begin: number
   text: string
   translation: string
+  /** How much of the sentence was told before this, and how much has been said by now. */
+  from: number
+  share: number
 }
 
 const meeting = { sound: meetingSound, transcript: meetingTranscript }
@@ -38,6 +41,8 @@ const meeting = { sound: meetingSound, transcript: meetingTranscript }
 export class Interpreter {
   private heard = 0
   private current: Utterance | undefined
+  /** A sentence that was cut by a pause, or by other languages: its rest is still to be told. */
+  private cut: { sentence: Sentence; share: number } | undefined
   private readonly voice = new VoiceTimer()
 
   /** `script` is what the test says, with times in the record's sound. */
@@ -58,7 +63,9 @@ export class Interpreter {
   /** No more sound comes for now: completes what was being said. */
   finish(languages: Languages): Result[] {
     const speech = this.voice.finish()
-    return speech ? this.note(speech.milliseconds, true, languages) : this.complete()
+    if (speech) return this.note(speech.milliseconds, true, languages)
+    if (this.current?.sentence) this.cut = { ...this.current, sentence: this.current.sentence }
+    return this.complete()
   }
 
   private async follow(
@@ -71,18 +78,24 @@ export class Interpreter {
     const results = sentence === this.current?.sentence ? [] : this.complete(place)
     if (!sentence) return results
 
+    const share = (place - sentence.begin) / (sentence.end - sentence.begin)
+    const from = this.cut?.sentence === sentence && this.cut.share <= share ? this.cut.share : 0
     this.current ??= {
       sentence,
       begin: this.heard - duration,
       text: '',
       translation: await translationOf(sentence, languages),
+      from,
+      share,
     }
-    const share = (place - sentence.begin) / (sentence.end - sentence.begin)
-    const text = beginning(sentence.text, share)
-    if (text === this.current.text) return results
-    const isNew = this.current.text === ''
-    this.current.text = text
-    const translation = beginning(this.current.translation, share - 0.2)
+    this.cut = undefined
+    const { current } = this
+    current.share = share
+    const text = between(sentence.text, current.from, share)
+    if (text === current.text) return results
+    const isNew = current.text === ''
+    current.text = text
+    const translation = between(current.translation, current.from, share - 0.2)
     return [
       ...results,
       this.result('iat', text, false, isNew && sentence.newSpeaker),
@@ -97,7 +110,13 @@ export class Interpreter {
 
   private note(milliseconds: number, hasEnded: boolean, { source, target }: Languages) {
     const isNew = !this.current
-    this.current ??= { begin: this.heard - milliseconds, text: '', translation: '' }
+    this.current ??= {
+      begin: this.heard - milliseconds,
+      text: '',
+      translation: '',
+      from: 0,
+      share: 1,
+    }
     const text = speechNote(milliseconds, source)
     const translation = speechNote(milliseconds, target)
     if (text === this.current.text && !hasEnded) return []
@@ -106,11 +125,13 @@ export class Interpreter {
     return [this.result('iat', text, false, isNew), this.result('its', translation, false)]
   }
 
-  /** A sentence that the speech has passed is told whole. */
+  /** A sentence that the speech has passed is told whole, another one as far as it was said. */
   private complete(place = 0): Result[] {
     if (!this.current) return []
-    const { sentence, translation } = this.current
-    const text = sentence && place > sentence.end ? sentence.text : this.current.text
+    const { sentence, from, share } = this.current
+    const end = sentence && place > sentence.end ? 1 : share
+    const text = sentence ? between(sentence.text, from, end) : this.current.text
+    const translation = between(this.current.translation, from, end)
     const results = [this.result('iat', text, true), this.result('its', translation, true)]
     this.current = undefined
     return results
@@ -141,6 +162,10 @@ function beginning(text: string, share: number) {
   const rest = end === 0 ? '' : (/^[\p{Script=Latin}'.,!?]+/u.exec(text.slice(end))?.[0] ?? '')
   return text.slice(0, end) + rest
 }
+
+/** The part of a text that belongs to this part of the time. */
+const between = (text: string, from: number, to: number) =>
+  beginning(text, to).slice(beginning(text, from).length)
 
 /** Results are joined as they come, so that languages with spaces bring theirs along. */
 const spaced = (text: string) => (/[\p{Script=Han}。！？）]$/u.test(text) ? text : `${text} `)

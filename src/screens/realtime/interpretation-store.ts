@@ -212,7 +212,8 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     sourceParagraphs.value = withChange(sourceParagraphs.value, source)
     targetParagraphs.value = withChange(targetParagraphs.value, target)
     time.noteVoiceActivity()
-    if (recordingError.value?.code === 'RECOGNITION_ERROR') recordingError.value = null
+    const hasWords = source.paragraphs.length + target.paragraphs.length > 0
+    if (hasWords && recordingError.value?.code === 'RECOGNITION_ERROR') recordingError.value = null
   })
   recorder?.getParagraphs().then(
     ({ source, target }) => {

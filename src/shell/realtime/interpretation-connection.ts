@@ -166,6 +166,7 @@ export class InterpretationConnection {
 
   #lose(cause: LostConnection) {
     clearTimeout(this.#pump)
+    this.#forgetTaken()
     if (this.#phase === 'serving') return this.#options.onLost(cause)
     const isClosed = cause.code !== undefined && cause.code !== BROKEN
     this.#end ??= this.#phase === 'closing' && isClosed ? 'taken' : 'lost'

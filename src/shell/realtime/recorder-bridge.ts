@@ -1,6 +1,6 @@
 /** Connects the recorder with the pages. */
 import { powerMonitor } from 'electron'
-import type { RecorderError, RecorderStatus } from '../bridge/contract'
+import type { ParagraphsUpdate, RecorderError, RecorderStatus } from '../bridge/contract'
 import { serve } from '../bridge/serve'
 import { Listeners } from '../listeners'
 import { isCaptureAvailable, soundDevices } from '../sound-capture'
@@ -40,8 +40,9 @@ export function registerRecorderIpc() {
       broadcast('recorder.onError', error)
     },
     onParagraphsUpdate(snapshot) {
-      if (lastError?.code === 'RECOGNITION_ERROR') lastError = undefined
-      broadcast('recorder.onParagraphsUpdate', paragraphs.changeTo(snapshot))
+      const update = paragraphs.changeTo(snapshot)
+      if (lastError?.code === 'RECOGNITION_ERROR' && hasWords(update)) lastError = undefined
+      broadcast('recorder.onParagraphsUpdate', update)
     },
     onRecordIdAssigned: recordId => broadcast('recorder.onRecordIdAssigned', { recordId }),
     onRecordSaved: recordId => broadcast('recorder.onRecordSaved', { recordId }),
@@ -76,3 +77,6 @@ export function registerRecorderIpc() {
     installDriver: () => soundDevices().installVirtualDriver(),
   })
 }
+
+const hasWords = ({ source, target }: ParagraphsUpdate) =>
+  source.paragraphs.length + target.paragraphs.length > 0

@@ -1,0 +1,81 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { decodeFrame, encodeFrame } from '@/common/speech-cloud-frame'
+import type { SocketEvents } from '../socket'
+import { RealtimeWsClient } from './realtime-ws-client'
+
+/** Connections whose network takes everything, and whose service answers when the test says so. */
+const sockets: { events: SocketEvents; sent: Uint8Array<ArrayBuffer>[] }[] = []
+vi.mock('../socket', () => ({
+  LostConnection: Error,
+  openSocket(_url: string, events: SocketEvents) {
+    const sent: Uint8Array<ArrayBuffer>[] = []
+    sockets.push({ events, sent })
+    const send = (frame: Uint8Array<ArrayBuffer>) => sent.push(frame)
+    return { isOpen: true, unsent: 0, send, letGo() {} }
+  },
+}))
+vi.mock('./socket-log', () => ({ log() {}, createNewLogFile() {} }))
+
+const auth = { appid: '', bizid: '', accesskey: '', version: '', modelid: '', uid: '', session: '' }
+const events = { onParagraphsUpdate: vi.fn(), onRecordSaved: vi.fn(), onError: vi.fn() }
+let client: RealtimeWsClient
+
+const answer = (place: number, header: object) =>
+  sockets[place]!.events.onMessage(encodeFrame(header))
+const framesOf = (place: number) =>
+  sockets[place]!.sent.map(frame => {
+    const { header, payload } = decodeFrame(frame)
+    const { recordid } = (header.c as { param: { recordid: string } }).param
+    return [header.type, payload[0], recordid]
+  })
+
+beforeEach(async () => {
+  sockets.length = 0
+  vi.resetAllMocks()
+  vi.useFakeTimers()
+  client = new RealtimeWsClient()
+  client.initialize({
+    wsUrl: '',
+    getSourceLang: () => 'en-US',
+    getTargetLang: () => 'cmn-Hans-CN',
+    getAuth: () => ({ ...auth, traceid: '' }),
+    ...events,
+  })
+  await client.start()
+  sockets[0]!.events.onOpen()
+  client.sendAudio(Uint8Array.of(1))
+  return () => vi.useRealTimers()
+})
+
+it('goes on when the service has the last words, in the same record and a new paragraph', async () => {
+  answer(0, { t: 'iat', r: 'Good mor', pgs: 'false' })
+  client.pause()
+  client.forceSegmentation()
+  void client.resume()
+  client.sendAudio(Uint8Array.of(2))
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(sockets).toHaveLength(1)
+
+  answer(0, { t: 'iat', r: 'Good morning.', pgs: 'true' })
+  answer(0, { t: 'ctr', recordid: 'one', l: true })
+  await vi.advanceTimersByTimeAsync(100)
+  sockets[1]!.events.onOpen()
+  expect(framesOf(1)).toEqual([['data', 2, 'one']])
+  answer(1, { t: 'iat', r: 'Next', pgs: 'false' })
+  const { source } = events.onParagraphsUpdate.mock.lastCall![0]
+  expect(source).toMatchObject([{ finalText: 'Good morning.' }, { pendingText: 'Next' }])
+})
+
+it.each([
+  ['answers the end', true],
+  ['has only answered before', false],
+])('has saved the record where the service %s', async (_, isAnswered) => {
+  answer(0, { t: 'ctr', recordid: 'one' })
+  const stopped = client.stop('user-end')
+  await vi.advanceTimersByTimeAsync(500)
+  if (isAnswered) answer(0, { t: 'ctr', l: true })
+  await vi.advanceTimersByTimeAsync(10_000)
+  await stopped
+  expect(events.onRecordSaved.mock.calls).toEqual(isAnswered ? [['one']] : [])
+  expect(events.onError).toHaveBeenCalledTimes(isAnswered ? 0 : 1)
+})
