@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
-import { signIn, startTask, store } from './page-stores'
+import { minimize, signIn, startTask, store } from './page-stores'
 
 let app: App
 afterEach(() => app?.close())
@@ -94,7 +94,7 @@ describe('closing', () => {
   it('asks where the user sees it, also when a minimised window is closed', async () => {
     const page = await open()
     await startTask(page)
-    await page.getByTitle('Minimize').click()
+    minimize(page)
     const isMinimized = async () => (await app.shell.windows())[0]!.minimized
     await expect.poll(isMinimized).toBe(true)
     await app.shell.close('main')

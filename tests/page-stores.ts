@@ -70,3 +70,11 @@ export async function startTask(page: Page, { hangs = false } = {}) {
     })
   }, hangs)
 }
+
+/** Out of sight, the page may no longer confirm the click. */
+export function minimize(page: Page) {
+  void page
+    .getByTitle('Minimize')
+    .click()
+    .catch(() => {})
+}

@@ -18,9 +18,19 @@ const waitFor = <T>(check: () => T | Promise<T>) =>
 
 async function start(options: LaunchOptions = {}) {
   app = await launch(options)
+  await openMain()
+}
+
+/** A main window that gets the focus later would hide the popup. */
+async function openMain() {
   main = await app.window('main')
   await input(main).waitFor()
   await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ focused: true }))
+}
+
+async function restart() {
+  await app.restart()
+  await openMain()
 }
 
 async function openPopup() {
@@ -324,14 +334,12 @@ it('remembers its place, but not one on a display that is gone', async () => {
   const moved = (await stateOf('text-translate-window'))!.bounds
   expect(moved.x).toBeLessThan(before.x)
 
-  await app.restart()
-  main = await app.window('main')
+  await restart()
   await openPopup()
   expect((await stateOf('text-translate-window'))!.bounds).toMatchObject({ x: moved.x, y: moved.y })
 
   writeFileSync(configFile(), JSON.stringify({ position: { x: 9000, y: 880 }, future: 1 }))
-  await app.restart()
-  main = await app.window('main')
+  await restart()
   await openPopup()
   // Only the shadow around it may leave the display, also when the popup grows.
   const edges = async () => {

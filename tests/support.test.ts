@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
@@ -71,7 +72,15 @@ it('sends feedback with nine pictures byte for byte, and keeps everything until 
 
   await button('Submit').click()
   await page.getByText('Thank you for your feedback').waitFor()
-  expect(app.service.business.userFeedback()).toEqual([
+  const digest = (bytes?: Uint8Array) =>
+    createHash('sha256')
+      .update(bytes ?? '')
+      .digest('hex')
+  const arrived = app.service.business.userFeedback().map(({ pictures, ...feedback }) => ({
+    ...feedback,
+    pictures: pictures.map(({ content, ...file }) => ({ ...file, content: digest(content) })),
+  }))
+  expect(arrived).toEqual([
     {
       type: '产品建议',
       content: '第一行\r\n第二行',
@@ -79,7 +88,7 @@ it('sends feedback with nine pictures byte for byte, and keeps everything until 
       pictures: pictures.map(({ name, mimeType, buffer }) => ({
         name,
         type: mimeType,
-        content: buffer,
+        content: digest(buffer),
       })),
     },
   ])

@@ -14,6 +14,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { fileBytes } from '../service/files'
 import { type Service, startService } from '../service/server'
 import { type App, launch } from './app'
+import { minimize } from './page-stores'
 
 const SIZE = 50 * 1024 * 1024
 const NAME = `setup-${process.pid}.exe`
@@ -118,11 +119,7 @@ it('leaves no way round a forced update but to minimise the window', async () =>
   await page.reload()
   await page.getByText('New version found').waitFor()
 
-  // Out of sight, the page may no longer confirm the click.
-  void page
-    .getByTitle('Minimize')
-    .click()
-    .catch(() => {})
+  minimize(page)
   await expect.poll(async () => (await app.shell.windows())[0]?.minimized).toBe(true)
 })
 

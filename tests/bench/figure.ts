@@ -1,8 +1,8 @@
 /** What the application costs beside the least that could do the same, both measured in one run. */
 export interface Figure {
   name: string
-  /** The ratio that ours may reach, or another limit in words. */
-  aim: number | string
+  /** The ratio that ours may reach, the milliseconds that it may take longer, or another limit in words. */
+  aim: number | { longer: number } | string
   /** One measurement of each side, repeated in turns. */
   prepare: () => Promise<{
     ours: () => Promise<number>
@@ -32,10 +32,13 @@ export async function measure({
   }
   await end?.()
   const [ourTime, bareTime] = [summary(times.ours), summary(times.bare)]
-  const ratio = ourTime / bareTime
-  const limit = typeof aim === 'number' ? `at most ${aim}` : aim
+  const isDifference = typeof aim === 'object'
+  const result = isDifference
+    ? `${(ourTime - bareTime).toFixed(1)} ${unit} longer`
+    : (ourTime / bareTime).toFixed(2)
+  const limit = typeof aim === 'string' ? aim : `at most ${isDifference ? aim.longer : aim}`
   const sides = `${ourTime.toFixed(1)} ${unit} against ${bareTime.toFixed(1)} ${unit}`
-  console.log(`${name}: ${ratio.toFixed(2)} (aim: ${limit}; ${sides})`)
+  console.log(`${name}: ${result} (aim: ${limit}; ${sides})`)
 }
 
 export function median(values: number[]) {
