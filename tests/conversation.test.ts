@@ -80,8 +80,11 @@ it('brings what each side says to the other, and keeps all of it as one record',
     expect(spoken(heard).join().startsWith(spoken(sound).join())).toBe(true)
     expect(heard.length - sound.length).toBeLessThan(100 * PACKET_BYTES)
   }
-  const [entry] = service.control.records.history(login.userid)
-  expect(entry).toMatchObject({ content: { type: 3, status: 'COMPLETE' } })
+  await until(() =>
+    expect(service.control.records.history(login.userid)).toMatchObject([
+      { content: { type: 3, status: 'COMPLETE' } },
+    ]),
+  )
   expect(service.control.conversations.refusals()).toEqual([])
 })
 

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { encodeSpeech, PACKET_BYTES } from '../../native/stand-ins/opus.mjs'
@@ -33,7 +34,7 @@ export interface Desk {
 export class Connection {
   record: SideRecord | undefined
   private cid = ''
-  private place = 0
+  private readonly session = randomUUID()
   private lastRefusal = ''
   /** Frames are answered in their order, however long one takes. */
   private last: Promise<void> = Promise.resolve()
@@ -53,8 +54,7 @@ export class Connection {
 
   send(header: Fields, payload?: Buffer) {
     if (this.socket.readyState !== this.socket.OPEN) return
-    const s = `conversation-${this.place++}`
-    const head = { cid: this.cid, s, c: SUCCESS, d: 'Success', l: false, ...header }
+    const head = { cid: this.cid, s: this.session, c: SUCCESS, d: 'Success', l: false, ...header }
     this.socket.send(replyFrame(head, payload))
   }
 
@@ -75,8 +75,8 @@ export class Connection {
     if (frame.type !== 'close') return
     this.isEnding = true
     if (frame.endsRecord) record.isComplete = true
-    record.conversation.save()
     if (this.desk.confirmsEnds()) this.send({ t: 'ctr', recordid: record.id, l: true })
+    record.conversation.save()
   }
 
   private shakeHands(frame: RouteFrame) {

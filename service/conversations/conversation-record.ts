@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { decodeSpeech } from '../../native/stand-ins/opus.mjs'
+import { decodeSpeech, PACKET_BYTES } from '../../native/stand-ins/opus.mjs'
 import type { Sentence } from '../../native/stand-ins/recording'
 import type { Endpoints } from '../endpoints'
 import { Interpreter, type Result } from '../interpretation/interpreter'
@@ -10,6 +10,9 @@ import type { RouteFrame } from './request'
 
 /** In the library, 3 stands for a conversation with the earbuds. */
 const AI_INTERPRETATION = 3
+
+/** Ten seconds of one side. */
+const MIXED_BYTES = 500 * PACKET_BYTES
 
 interface Line {
   /** Where it began, in the conversation's sound. */
@@ -64,6 +67,7 @@ export class SideRecord {
 export class ConversationRecord {
   readonly sides: SideRecord[] = []
   private entry: LibraryRecord | undefined
+  private isMixed = false
 
   constructor(
     private readonly endpoints: Endpoints,
@@ -83,13 +87,24 @@ export class ConversationRecord {
     const [srcLang, targetLang] = other
       ? [other.srcLang, other.targetLang]
       : [first.targetLang, first.srcLang]
-    const content = { srcLang, targetLang, title: this.title, type: AI_INTERPRETATION }
-    this.entry ??= library.add(`user-${this.owner}`, 'simul', content, { platform: 'PC' })
-    const isComplete = this.sides.every(side => side.isComplete)
-    const { recordId } = this.entry
-    if (isComplete) endpoints.store.writeFile(recordId, waveFile(mix(this.sides)))
-    library.update(this.entry, {
-      status: isComplete ? 'COMPLETE' : 'PROCESSING',
+    const about = { title: this.title, type: AI_INTERPRETATION, status: 'PROCESSING' }
+    this.entry ??= library.add(
+      `user-${this.owner}`,
+      'simul',
+      { srcLang, targetLang, ...about },
+      { platform: 'PC' },
+    )
+    const { entry } = this
+    const { recordId } = entry
+    if (!this.isMixed && this.sides.every(side => side.isComplete)) {
+      this.isMixed = true
+      void mix(this.sides).then(sound => {
+        endpoints.store.writeFile(recordId, waveFile(sound))
+        library.complete(entry, { status: 'COMPLETE' })
+      })
+    }
+    library.update(entry, {
+      ...(!this.isMixed && { status: 'PROCESSING' }),
       sourceAudioUrl: `${endpoints.origin}/files/recordings/${recordId}.wav`,
       srcText: lines.map(({ srcText }) => srcText).join('\n'),
       targetText: lines.map(({ targetText }) => targetText).join('\n'),
@@ -101,10 +116,20 @@ export class ConversationRecord {
   }
 }
 
-/** Both sides at once, as they were heard. */
-function mix(sides: readonly SideRecord[]) {
-  const sounds = sides.map(({ sound }) => decodeSpeech(Buffer.concat(sound)))
-  const mixed = Buffer.alloc(Math.max(0, ...sounds.map(({ length }) => length)))
+/** Both sides at once, as they were heard; piece by piece, since others are served meanwhile. */
+async function mix(sides: readonly SideRecord[]) {
+  const sounds = sides.map(({ sound }) => Buffer.concat(sound))
+  const length = Math.max(0, ...sounds.map(({ length }) => length))
+  const pieces: Buffer[] = []
+  for (let start = 0; start < length; start += MIXED_BYTES) {
+    pieces.push(sum(sounds.map(sound => decodeSpeech(sound.subarray(start, start + MIXED_BYTES)))))
+    await new Promise(setImmediate)
+  }
+  return Buffer.concat(pieces)
+}
+
+function sum(sounds: Buffer[]) {
+  const mixed = Buffer.alloc(Math.max(...sounds.map(({ length }) => length)))
   for (const sound of sounds) {
     for (let at = 0; at < sound.length; at += 2) {
       const sum = mixed.readInt16LE(at) + sound.readInt16LE(at)
