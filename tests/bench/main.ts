@@ -1,4 +1,5 @@
 import { caption, longMeeting } from './captions'
+import { longConversation, translatedSpeech } from './conversation'
 import { drawerOpening } from './drawer'
 import { explanation } from './explanation'
 import { measure } from './figure'
@@ -25,6 +26,8 @@ const figures = [
   drawerOpening,
   termbaseFrames,
   termbaseKey,
+  translatedSpeech,
+  longConversation,
 ]
 const wanted = process.env.BENCH
 for (const figure of figures) if (!wanted || figure.name.includes(wanted)) await measure(figure)

@@ -161,8 +161,8 @@ export class ParagraphSegmenter {
 
   #land(source: Results, target: Results) {
     if (!textOf(source).trim() && !textOf(target).trim()) return
-    this.#source.landed.push(landedParagraph(source))
-    this.#target.landed.push(landedParagraph(target))
+    this.#source.landed = withNext(this.#source.landed, landedParagraph(source))
+    this.#target.landed = withNext(this.#target.landed, landedParagraph(target))
     this.#turnIds.push(this.#currentTurnId)
     this.#currentTurnId = randomUUID()
   }
@@ -177,7 +177,7 @@ export class ParagraphSegmenter {
 
 function paragraphsOf(side: Side, includeEmpty: boolean) {
   const current = currentParagraph(side, includeEmpty)
-  return migrateLeadingPunctuation(current ? [...side.landed, current] : side.landed)
+  return current ? withNext(side.landed, current) : side.landed
 }
 
 function currentParagraph(side: Side, includeEmpty: boolean): Paragraph | undefined {
@@ -219,18 +219,16 @@ function findMatchPoint(results: SpeechResult[], time: number) {
   return match < 0 ? results.length - 1 : match
 }
 
-/** Punctuation that arrives with the next paragraph belongs to the end of the one before. */
-function migrateLeadingPunctuation(paragraphs: Paragraph[]) {
-  const moved = paragraphs.map(one => ({ ...one }))
-  for (const [index, current] of moved.entries()) {
-    const previous = moved[index - 1]
-    if (!previous) continue
-    const { punctuation, rest } = extractLeadingPunctuation(current.finalText)
-    if (!punctuation) continue
-    previous.finalText += punctuation
-    current.finalText = rest
-  }
-  return moved
+/**
+ * Punctuation that arrives with the next paragraph belongs to the end of the one before. All others stay
+ * the same objects, so that whoever has seen them knows them again.
+ */
+function withNext(paragraphs: Paragraph[], next: Paragraph) {
+  const previous = paragraphs.at(-1)
+  const { punctuation, rest } = extractLeadingPunctuation(next.finalText)
+  if (!previous || !punctuation) return [...paragraphs, next]
+  const ended = { ...previous, finalText: previous.finalText + punctuation }
+  return [...paragraphs.slice(0, -1), ended, { ...next, finalText: rest }]
 }
 
 export function extractLeadingPunctuation(text: string) {

@@ -11,21 +11,37 @@ export interface RouteLanguages {
 
 type SyntheticItem = Omit<AiSimulTranscriptItem, 'turnId' | 'order'>
 
+/** A turn as it was last shown; most never change again. */
+interface KnownTurn {
+  order: number
+  source?: PairedParagraph['source']
+  target?: PairedParagraph['target']
+  item?: AiSimulTranscriptItem
+}
+
 class Side {
   readonly segmenter = new ParagraphSegmenter()
   readonly filters = { iat: new SerialFilter(), its: new SerialFilter() }
+  readonly turns = new Map<string, KnownTurn>()
+  items: AiSimulTranscriptItem[] = []
 
   resetTransportState() {
     this.segmenter.resetTransportState()
     this.filters.iat.reset()
     this.filters.its.reset()
   }
+
+  reset() {
+    this.segmenter.reset()
+    this.turns.clear()
+    this.items = []
+    this.resetTransportState()
+  }
 }
 
 export class TranscriptAssembler {
-  readonly #items = new Map<string, AiSimulTranscriptItem>()
-  readonly #orders = new Map<string, number>()
   readonly #sides = { local: new Side(), remote: new Side() }
+  #synthetic: AiSimulTranscriptItem[] = []
   #order = 0
   #revision = 0
 
@@ -60,42 +76,40 @@ export class TranscriptAssembler {
 
   /** Adds a turn that nobody spoke. */
   append(item: SyntheticItem, order = this.reserveOrder()) {
-    const turnId = `synthetic:${item.side}:${order}`
-    this.#orders.set(turnId, order)
-    this.#items.set(turnId, { ...item, turnId, order })
+    this.#synthetic.push({ ...item, turnId: `synthetic:${item.side}:${order}`, order })
     this.#revision += 1
   }
 
-  rebuildSide(side: AiSimulSide, languages: RouteLanguages) {
-    for (const key of this.#items.keys()) if (key.startsWith(`${side}:`)) this.#items.delete(key)
-    const turns = this.#sides[side].segmenter.snapshotPaired({ includeEmptyCurrent: true })
-    for (const turn of turns) {
-      const turnId = `${side}:${turn.turnId}`
-      const item = speechItem(turn, side, languages)
-      const order = this.#orders.get(turnId) ?? this.reserveOrder()
-      this.#orders.set(turnId, order)
-      if (hasText(item)) this.#items.set(turnId, { ...item, turnId, order })
-    }
+  rebuildSide(name: AiSimulSide, languages: RouteLanguages) {
+    const side = this.#sides[name]
+    side.items = side.segmenter.snapshotPaired({ includeEmptyCurrent: true }).flatMap(turn => {
+      const turnId = `${name}:${turn.turnId}`
+      const known = side.turns.get(turnId)
+      const { source, target } = turn
+      if (known && known.source === source && known.target === target) return known.item ?? []
+      const order = known?.order ?? this.reserveOrder()
+      const spoken = speechItem(turn, name, languages)
+      const item = hasText(spoken) ? { ...spoken, turnId, order } : undefined
+      side.turns.set(turnId, { order, source, target, item })
+      return item ?? []
+    })
   }
 
   snapshot() {
-    const items = [...this.#items.values()].sort((one, other) => one.order - other.order)
+    const { local, remote } = this.#sides
+    const items = [...this.#synthetic, ...local.items, ...remote.items]
+    items.sort((one, other) => one.order - other.order)
     return { revision: this.#revision, items }
   }
 
   /** The newest turn of a route whose translation can be spoken. */
   latestSpeechTurnId(side: AiSimulSide) {
-    let latest: AiSimulTranscriptItem | undefined
-    for (const item of this.#items.values()) {
-      if (item.side !== side || item.kind !== 'speech' || !item.translatedText.trim()) continue
-      if (!latest || item.order > latest.order) latest = item
-    }
-    return latest?.turnId
+    return this.#sides[side].items.findLast(item => item.translatedText.trim())?.turnId
   }
 
   /** Whether anybody has been understood. */
   hasSpeech() {
-    return [...this.#items.values()].some(item => item.kind === 'speech')
+    return Object.values(this.#sides).some(({ items }) => items.length > 0)
   }
 
   /** For new connections, which count their results anew. */
@@ -114,10 +128,8 @@ export class TranscriptAssembler {
   }
 
   reset() {
-    this.#items.clear()
-    this.#orders.clear()
-    for (const side of Object.values(this.#sides)) side.segmenter.reset()
-    this.resetTransportState()
+    for (const side of Object.values(this.#sides)) side.reset()
+    this.#synthetic = []
     this.#order = 0
     this.#revision = 0
   }

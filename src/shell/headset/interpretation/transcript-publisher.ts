@@ -70,4 +70,4 @@ const fields: (keyof AiSimulTranscriptItem)[] = [
 ]
 
 const isSame = (one: AiSimulTranscriptItem | undefined, other: AiSimulTranscriptItem) =>
-  one !== undefined && fields.every(field => one[field] === other[field])
+  one === other || (one !== undefined && fields.every(field => one[field] === other[field]))
