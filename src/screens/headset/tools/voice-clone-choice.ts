@@ -1,0 +1,54 @@
+import { computed, nextTick, onMounted, ref, watch } from 'vue'
+import { useI18nMessage } from '../../foundation/locales'
+import { store } from '../../foundation/storage'
+import { toast } from '../../foundation/toast'
+import { useAiSimulLanguageListStore } from '../languages/language-list-store'
+import { useAiSimulSessionStore } from '../session/session-store'
+import { canCloneVoice } from '../session/voice-clone'
+
+const VOICE_CLONE_CONFIRMED_STORAGE_KEY = 'ai_simul_voice_clone_confirmed'
+
+/** Asked for once on this computer. */
+const hasConsent = () => localStorage.getItem(VOICE_CLONE_CONFIRMED_STORAGE_KEY) === 'true'
+const rememberConsent = () => store(VOICE_CLONE_CONFIRMED_STORAGE_KEY, 'true')
+
+/** The switch for cloned voices, which needs the speakers' consent first. */
+export function useVoiceCloneChoice() {
+  const { localeMsg } = useI18nMessage()
+  const session = useAiSimulSessionStore()
+  const languages = useAiSimulLanguageListStore()
+
+  const isAvailable = computed(() => canCloneVoice(languages.sourceLang, languages.targetLang))
+  const isAskingConsent = ref(false)
+  watch(isAvailable, available => {
+    if (!available) isAskingConsent.value = false
+  })
+
+  async function save(enabled: boolean) {
+    const isSaved = await session.updateVoiceCloneSetting(enabled)
+    if (!isSaved) toast.error(localeMsg('common.networkErrorWarn'))
+    return isSaved
+  }
+
+  async function choose(enabled: boolean) {
+    if (!enabled || hasConsent()) return save(enabled)
+    // The question takes the switch away, which first puts itself back.
+    await nextTick()
+    isAskingConsent.value = true
+  }
+
+  async function consent() {
+    if (!(await save(true))) return
+    rememberConsent()
+    isAskingConsent.value = false
+    const key = 'aiSimultaneousInterpretation.settingsPanel.voiceCloneConfirm.enabled'
+    toast.success(localeMsg(key))
+  }
+
+  onMounted(async () => {
+    await session.initializeVoiceCloneSetting()
+    if (session.voiceCloneEnabled) rememberConsent()
+  })
+
+  return { isAvailable, isAskingConsent, choose, consent }
+}
