@@ -254,6 +254,7 @@ describe('what did not load', () => {
 
 interface Library {
   recordList: object[]
+  currentState: { loading: boolean }
   collectItem(record: object): Promise<string>
 }
 
@@ -298,6 +299,38 @@ describe('a bookmark', () => {
     await page.getByRole('dialog').getByRole('button', { name: 'Unbookmark' }).click()
     await card('Tea').waitFor({ state: 'detached' })
     expect(await page.locator('.card').count()).toBe(1)
+  })
+
+  it('that is taken back is the one that is shown, of several in one photo', async () => {
+    const ocrText = ['Noodles', 'Tea'].map((srcText, place) => ({ seq: place + 1, srcText }))
+    addRecords(1, { ocrText, srcText: undefined, title: 'Menu' }, 'ocr')
+    await open()
+    const library = await store<Library>(page, 'data-center')
+    for (const seq of [1, 2]) {
+      await page.waitForTimeout(300)
+      await library.evaluate(
+        ({ recordList: [photo], collectItem }, seq) => collectItem({ ...photo, seq }),
+        seq,
+      )
+    }
+    await reopen('?listType=collect')
+    await card('Tea').click()
+    await page.locator('.record-detail-drawer').getByText('Tea').first().waitFor()
+    // As while the list is being extended.
+    const setLoading = (loading: boolean) =>
+      library.evaluate(
+        ({ currentState }, loading) => Object.assign(currentState, { loading }),
+        loading,
+      )
+    await setLoading(true)
+    await page.keyboard.press('Control+]')
+    await page.locator('.record-detail-drawer').getByText('Noodles').first().waitFor()
+    await setLoading(false)
+    await page.locator('.record-detail-drawer').getByRole('button', { name: 'Unbookmark' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: 'Unbookmark' }).last().click()
+    await card('Noodles').waitFor({ state: 'detached' })
+    await reopen('?listType=collect')
+    await card('Tea').waitFor()
   })
 
   it.each([
