@@ -13,7 +13,7 @@ const PARAGRAPHS = [
   '| term | meaning |\n| --- | --- |\n| one | first |\n| two | second |',
 ]
 
-function textOf(words: number) {
+export function textOf(words: number) {
   const paragraphs: string[] = []
   for (let count = 0; count < words; ) {
     const next = PARAGRAPHS[paragraphs.length % PARAGRAPHS.length]!

@@ -1,3 +1,4 @@
+import { longAnswer } from './answers'
 import { caption, longMeeting } from './captions'
 import { longConversation, translatedSpeech } from './conversation'
 import { drawerOpening } from './drawer'
@@ -19,6 +20,7 @@ const figures = [
   libraryFrames,
   libraryMemory,
   explanation,
+  longAnswer,
   caption,
   longMeeting,
   popupOpening,
