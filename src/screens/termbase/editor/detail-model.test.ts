@@ -1,0 +1,121 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import * as api from '../../foundation/api/termbases'
+import { useTerminologyBaseDetail } from './detail-model'
+
+vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn(), warning: vi.fn() } }))
+vi.mock('../../foundation/api/termbases')
+
+const reply = <Data>(data: Data, code = '000000') => ({ code, desc: '', data })
+const glossary = { baseId: 'base' }
+
+/** The changes that wait for the service's answer. */
+let changes: { texts: object; answer: (code?: string) => void }[]
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  changes = []
+  vi.mocked(api.updateHotwordContent).mockImplementation(
+    ({ srcText, targetText }) =>
+      new Promise(resolve => {
+        const answer = (code?: string) => resolve(reply(null, code))
+        changes.push({ texts: { srcText, targetText }, answer })
+      }),
+  )
+  vi.mocked(api.getHotwordBaseDetailInfo).mockResolvedValue(
+    reply({ baseId: 'base', name: '', source: '', target: '' }),
+  )
+  answerList('海', 'sea')
+})
+
+const answerList = (srcText: string, targetText: string) =>
+  vi
+    .mocked(api.exportHotwordBase)
+    .mockResolvedValue(reply([{ contentId: 'c1', srcText, targetText }]))
+
+async function open() {
+  const model = useTerminologyBaseDetail('base')
+  await model.loadDetail()
+  const row = () => model.list.value[0]!
+  const edit = (change: object) => {
+    Object.assign(row(), change)
+    return model.updateTerminologyContent(glossary, 'c1', change, row()).catch(() => 'refused')
+  }
+  return { model, row, edit }
+}
+const arrived = (count: number) => vi.waitFor(() => expect(changes).toHaveLength(count))
+
+it('leaves what is typed in one cell alone while the other one is stored', async () => {
+  const { row, edit } = await open()
+  const first = edit({ srcText: '海关' })
+  row().targetText = 'cust'
+  await arrived(1)
+  expect(changes[0]?.texts).toEqual({ srcText: '海关', targetText: 'sea' })
+  changes[0]?.answer()
+  await first
+  expect(row().targetText).toBe('cust')
+
+  const second = edit({ targetText: 'customs' })
+  await arrived(2)
+  changes[1]?.answer()
+  await second
+  expect(changes[1]?.texts).toEqual({ srcText: '海关', targetText: 'customs' })
+})
+
+it('sends the changes of a term in their order, without a text that was refused', async () => {
+  const { edit } = await open()
+  const first = edit({ srcText: 'bad' })
+  await arrived(1)
+  const second = edit({ targetText: 'ocean' })
+  changes[0]?.answer('610012')
+  expect(await first).toBe('refused')
+  await arrived(2)
+  expect(changes[1]?.texts).toEqual({ srcText: '海', targetText: 'ocean' })
+  changes[1]?.answer()
+  await second
+})
+
+it('shows a change whose answer comes after an older list', async () => {
+  const { model, row, edit } = await open()
+  const change = edit({ srcText: '海关' })
+  await arrived(1)
+  await model.loadBaseList()
+  expect(row().srcText).toBe('海')
+  changes[0]?.answer()
+  await change
+  expect(row().srcText).toBe('海关')
+})
+
+it('unticks what a search has hidden', async () => {
+  const { model, row } = await open()
+  model.toggleRowSelect(row())
+  vi.mocked(api.exportHotwordBase).mockResolvedValue(
+    reply([{ contentId: 'c2', srcText: '山', targetText: null }]),
+  )
+  await model.loadBaseList()
+  expect([...model.selectedRowList.value]).toEqual([])
+  expect(row().targetText).toBe('')
+})
+
+it('adds a term to the glossary where it was typed, also when another one is open by then', async () => {
+  vi.mocked(api.getHotwordBaseDetailInfo).mockResolvedValue(
+    reply({ baseId: 'base', name: '', source: '', target: '', transDeviceSpecial: true }),
+  )
+  const { model } = await open()
+  await model.openGlossaryType('ITS')
+  const typed = model.openGlossary()
+  const texts = { srcText: '海关', targetText: 'customs' }
+  model.list.value.push({ key: 'new', contentId: 'addRow', ...texts })
+  const added = model.addRow.value!
+  await model.openGlossaryType('IAT')
+  vi.mocked(api.addHotwordContent).mockResolvedValue(reply({ contentId: 'c9', ...texts }))
+  await model.addTerminologyContent(typed, added, texts)
+  expect(api.addHotwordContent).toHaveBeenCalledWith({
+    baseId: 'base',
+    glossaryType: 'ITS',
+    ...texts,
+  })
+  expect(model.list.value.map(({ contentId }) => contentId)).toEqual(['c1'])
+  expect([model.baseDetail.value.iatNumber, model.baseDetail.value.itsNumber]).toEqual([0, 1])
+})
