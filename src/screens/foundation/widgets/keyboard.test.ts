@@ -37,7 +37,7 @@ test('radio buttons are one stop, chosen as they are reached, without those that
   )
   const stops = () => wrapper.findAll('[tabindex="0"]').map(stop => stop.text())
   expect(stops()).toEqual(['b'])
-  wrapper.get('[tabindex="0"]').element.focus()
+  wrapper.get<HTMLElement>('[tabindex="0"]').element.focus()
   expect(await press('ArrowRight')).toBe('d')
   expect(stops()).toEqual(['d'])
   expect(await press('ArrowDown')).toBe('a')
@@ -58,11 +58,11 @@ test('a menu only moves the focus, and leaves its submenu alone', async () => {
     </div>`,
     () => ({ click: (name: string) => clicks.push(name) }),
   )
-  wrapper.get('button').element.focus()
+  wrapper.get<HTMLElement>('button').element.focus()
   expect(await press('ArrowDown')).toBe('b')
   expect(await press('ArrowRight')).toBe('b')
   expect(await press('ArrowDown')).toBe('a')
-  wrapper.get('#inner').element.focus()
+  wrapper.get<HTMLElement>('#inner').element.focus()
   expect(await press('ArrowDown')).toBe('y')
   expect(clicks).toEqual([])
 })
