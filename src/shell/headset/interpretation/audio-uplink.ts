@@ -9,12 +9,12 @@ import {
   WS_PACKET_FRAMES,
 } from './opus'
 
-export const BUFFER_HIGH_WATER_BYTES = 256 * 1024
-export const MAX_AUDIO_QUEUE_PACKETS = Math.floor(2000 / WS_PACKET_DURATION_MS)
-export const CONGESTION_TIMEOUT_MS = 5000
+const BUFFER_HIGH_WATER_BYTES = 256 * 1024
+const MAX_AUDIO_QUEUE_PACKETS = Math.floor(2000 / WS_PACKET_DURATION_MS)
+const CONGESTION_TIMEOUT_MS = 5000
 const QUEUE_FLUSH_INTERVAL_MS = 20
 
-export interface SendResult {
+interface SendResult {
   /** The packet left at once. */
   sent: boolean
   /** Opus frames that had to make room. */
@@ -22,7 +22,7 @@ export interface SendResult {
   queueMs: number
 }
 
-export interface UplinkOptions {
+interface UplinkOptions {
   canSend(): boolean
   getBufferedAmount(): number
   send(packet: Uint8Array, kind: 'audio' | 'keepalive'): void

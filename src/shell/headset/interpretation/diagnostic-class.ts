@@ -1,7 +1,7 @@
 /** Which part of a session an entry of its log is about, how serious it is, and who should see it. */
 
 export type DiagnosticDetails = Record<string, unknown>
-export type DiagnosticLevel = 'error' | 'warning' | 'info'
+type DiagnosticLevel = 'error' | 'warning' | 'info'
 
 const wsEvents = ['ctrError', 'terminalCtr', 'invalidAudioPacket', 'sensitiveContentFrameDropped']
 const headsetEvents = ['sdkDroppedFrames', 'uplinkQuality']

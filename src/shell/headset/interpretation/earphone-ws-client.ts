@@ -16,14 +16,14 @@ import {
 import { buildMeta, type RouteFrameKind } from './route-request'
 
 /** Opening and handshake together. */
-export const CONNECT_TIMEOUT_MS = 10_000
-export const TERMINAL_TIMEOUT_MS = 8000
+const CONNECT_TIMEOUT_MS = 10_000
+const TERMINAL_TIMEOUT_MS = 8000
 const SPEECH_FAILED = '040102'
 const MAX_CONSECUTIVE_TTS_040102_ERRORS = 2
 const TERMINAL_FINISH_SUCCESS_CODES = [SUCCESS, '070403']
 
 /** The service's own word for a failure. */
-export class ServiceError extends Error {
+class ServiceError extends Error {
   constructor(
     message: string,
     readonly code: string,
@@ -32,7 +32,7 @@ export class ServiceError extends Error {
   }
 }
 
-export interface EarphoneWsClientOptions {
+interface EarphoneWsClientOptions {
   openSocket: OpenSocket
   protocol: AiSimulProtocolConfig
   /** Read for every frame, so that a change takes effect at once. */

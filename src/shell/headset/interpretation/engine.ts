@@ -6,7 +6,6 @@ import { createQueue } from '@/common/queue'
 import type {
   AiSimulCommandResult,
   AiSimulError,
-  AiSimulListening,
   AiSimulPauseCause,
   AiSimulSessionEvent,
   AiSimulSnapshot,
@@ -136,10 +135,6 @@ export class Engine {
   raise(error: AiSimulError) {
     this.snapshot.lastError = error
     this.emit({ type: 'error', error })
-  }
-
-  setListening(listening: AiSimulListening) {
-    this.snapshot.listening = structuredClone(listening)
   }
 
   openMediaGate(session: Session) {

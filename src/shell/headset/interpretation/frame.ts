@@ -5,7 +5,7 @@ export const MAX_JSON_BYTES = 1024 * 1024
 const LENGTH_BYTES = 4
 const TOO_LARGE = 'AI simul frame metadata is too large'
 
-export interface BinaryFrame {
+interface BinaryFrame {
   meta: FrameHeader
   payload: Uint8Array<ArrayBuffer>
 }

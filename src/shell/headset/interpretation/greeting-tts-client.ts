@@ -12,10 +12,10 @@ import {
 import type { AiSimulProtocolConfig } from './protocol'
 import { readRouteReply } from './route-reply'
 
-export const REQUEST_TIMEOUT_MS = 10_000
+const REQUEST_TIMEOUT_MS = 10_000
 const HEADSET_PACKET_MAX_OPUS_FRAMES = 12
 
-export interface GreetingRequest extends AiSimulVoiceOption {
+interface GreetingRequest extends AiSimulVoiceOption {
   endpoint: string
   protocol: AiSimulProtocolConfig
   login: { uid: string; session: string }

@@ -4,7 +4,7 @@ import { pauseSession } from './pause'
 import type { Session } from './session'
 
 /** Running time without a word after which a session pauses. */
-export const NO_CONTENT_TIMEOUT_MS = 5 * 60 * 1000
+const NO_CONTENT_TIMEOUT_MS = 5 * 60 * 1000
 const DURATION_CHECK_MS = 1000
 
 export function startNoContentTimer(engine: Engine, session: Session) {

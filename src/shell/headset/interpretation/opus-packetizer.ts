@@ -1,7 +1,7 @@
 /** Regroups the earbuds' frames into the packets that the service takes. */
 import { OPUS_FRAME_BYTES, WS_PACKET_FRAMES } from './opus'
 
-export interface PacketizerResult {
+interface PacketizerResult {
   /** Complete packets, oldest first. */
   packets: Uint8Array[]
   /** How often a frame was missing, late or repeated. */

@@ -4,7 +4,7 @@ import { OPUS_FRAME_BYTES } from './opus'
 
 export type CreateOpusEncoder = (options: OpusEncoderOptions) => OpusEncoder
 
-export interface PcmToOpusProfile {
+interface PcmToOpusProfile {
   sampleRate: number
   channels: number
   bitrate: number

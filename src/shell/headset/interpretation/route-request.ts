@@ -6,7 +6,7 @@ import {
 } from './protocol'
 
 /** What a connection knows of itself. */
-export interface ConnectionNames {
+interface ConnectionNames {
   session: string
   cid: string
   traceId: string

@@ -40,7 +40,7 @@ interface Header {
 }
 
 /** A connection as the service sees it. */
-export class RigSocket {
+class RigSocket {
   isOpen = false
   unsent = 0
   readonly headers: Header[] = []

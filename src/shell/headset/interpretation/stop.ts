@@ -18,7 +18,7 @@ import { LEASE_OWNER } from './session-headset'
 import { waitAtMost } from './time-limit'
 
 /** From the start of a stop until the headset is free. */
-export const STOP_DEADLINE_MS = 10_000
+const STOP_DEADLINE_MS = 10_000
 /** The speech that still plays may end, but the records matter more. */
 const PLAYERS_LIMIT_MS = 3000
 

@@ -4,7 +4,7 @@ import { type PairedParagraph, ParagraphSegmenter } from '../../realtime/paragra
 import type { AiSimulTranscriptUpdate } from './route-reply'
 import { SerialFilter } from './serial-filter'
 
-export interface RouteLanguages {
+interface RouteLanguages {
   sourceLang: string
   targetLang: string
 }

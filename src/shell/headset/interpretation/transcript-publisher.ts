@@ -2,7 +2,7 @@
 import type { AiSimulSessionEvent, AiSimulTranscriptItem } from '../../bridge/contract'
 import type { TranscriptAssembler } from './transcript-assembler'
 
-export const TRANSCRIPT_PUBLISH_INTERVAL_MS = 80
+const TRANSCRIPT_PUBLISH_INTERVAL_MS = 80
 
 type Patch = Extract<AiSimulSessionEvent, { type: 'transcriptPatch' }>
 

@@ -1,9 +1,9 @@
 /** Feeds the translated speech of one route to its player, in order and one piece at a time. */
 import { OPUS_FRAME_BYTES, OPUS_FRAME_DURATION_MS } from './opus'
 
-export const MAX_QUEUE_MS = 10_000
+const MAX_QUEUE_MS = 10_000
 
-export interface TtsPlaybackOptions {
+interface TtsPlaybackOptions {
   /** Settles when the player has taken the piece. */
   feed(payload: Uint8Array, last: boolean): Promise<unknown>
   onError(error: unknown): void
