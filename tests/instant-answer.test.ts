@@ -141,6 +141,14 @@ it.each([
   expect(captureOf(app).sound().length).toBe(heard)
 })
 
+it('asks before the application closes over a session, and ends it properly', async () => {
+  await startSession()
+  await app.shell.quit()
+  await button('Confirm Close').click()
+  await app.exited
+  expect(service.control.sockets(SOCKET)[0]!.messages.at(-1)).toBe('{"type":"end"}')
+})
+
 it('shows what is true when the capture fails, and does it the next time', async () => {
   const capture = captureOf(app)
   await signIn(app, page, PHONE)
