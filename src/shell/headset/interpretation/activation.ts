@@ -88,7 +88,7 @@ async function connectWithRetries(
 
 /** The meeting that a session has waited for begins. */
 export function activateWaitingSession(engine: Engine, session: Session) {
-  return engine.enqueue(async () => {
+  engine.react(async () => {
     const isWaiting = engine.isCurrent(session) && engine.snapshot.status === 'waitingForMeeting'
     if (!isWaiting || session.cancelRequested || session.activationStarted) return
     engine.setStatus('starting')

@@ -63,6 +63,11 @@ export class Engine {
     })
   }
 
+  /** Runs a step that nobody waits for. */
+  react(step: () => unknown) {
+    this.enqueue(step).catch(error => console.error('[AiSimul] step failed:', error))
+  }
+
   emit(event: AiSimulSessionEvent) {
     this.events.tell(event)
   }

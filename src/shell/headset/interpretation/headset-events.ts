@@ -60,7 +60,7 @@ export function handleHeadsetEvent(engine: Engine, session: Session, event: Head
       const { leftState, rightState } = event.payload
       if (leftState !== undefined || rightState !== undefined)
         return applyEarConnectionState(engine, session, event.payload)
-      void engine.enqueue(() => refreshEarConnectionState(engine, session))
+      engine.react(() => refreshEarConnectionState(engine, session))
     }
   }
 }
@@ -69,9 +69,9 @@ function meetWorkState(engine: Engine, session: Session, { state }: HeadsetWorkS
   session.meetingConnected = state === IN_MEETING
   const { status } = engine.snapshot
   if (session.meetingConnected) {
-    if (status === 'waitingForMeeting') return void activateWaitingSession(engine, session)
+    if (status === 'waitingForMeeting') return activateWaitingSession(engine, session)
     if (!session.activationStarted) return
-    return void engine.enqueue(async () => {
+    return engine.react(async () => {
       const { status, pauseCause } = engine.snapshot
       const hasWaited = status === 'paused' && pauseCause === 'meetingDisconnected'
       if (engine.isCurrent(session) && session.meetingConnected && hasWaited)
@@ -82,7 +82,7 @@ function meetWorkState(engine: Engine, session: Session, { state }: HeadsetWorkS
   if (status === 'running') return void requestStop(engine, 'meetingDisconnected')
   // A meeting that ends while the session is being brought to life must not leave it running alone.
   if (status !== 'starting' && status !== 'resuming') return
-  void engine.enqueue(() => {
+  engine.react(() => {
     if (engine.isRunning(session) && !session.meetingConnected)
       void requestStop(engine, 'meetingDisconnected')
   })
@@ -93,7 +93,7 @@ function meetInterruption(engine: Engine, session: Session) {
   engine.closeGates(session)
   const message = 'Headset recorder session was interrupted'
   engine.raise(recoverableError('recorderInterrupted', message))
-  void engine.enqueue(async () => {
+  engine.react(async () => {
     if (!engine.isCurrent(session)) return
     await refreshDeviceAvailability(engine, session)
     await pauseSession(engine, causeOfInterruption(session), true)
@@ -110,7 +110,7 @@ function meetError(engine: Engine, session: Session, payload: unknown) {
   const error = normalizeError(payload)
   if (!error.recoverable) {
     engine.snapshot.lastError = error
-    return void engine.enqueue(async () => {
+    return engine.react(async () => {
       if (engine.isCurrent(session)) await failSession(engine, payload)
     })
   }
@@ -118,7 +118,7 @@ function meetError(engine: Engine, session: Session, payload: unknown) {
   if (!engine.isRunning(session)) return
   engine.closeGates(session)
   engine.raise(error)
-  void engine.enqueue(async () => {
+  engine.react(async () => {
     if (engine.isCurrent(session)) await pauseSession(engine, 'networkError')
   })
 }
@@ -127,7 +127,7 @@ function loseDevice(engine: Engine, session: Session) {
   session.device.lose()
   engine.snapshot.disconnectedSide = undefined
   closeGates(engine, session)
-  void engine.enqueue(() => pauseForDevice(engine, session, 'deviceDisconnected'))
+  engine.react(() => pauseForDevice(engine, session, 'deviceDisconnected'))
 }
 
 function closeGates(engine: Engine, session: Session) {
@@ -136,7 +136,7 @@ function closeGates(engine: Engine, session: Session) {
 }
 
 function meetDeviceAgain(engine: Engine, session: Session) {
-  void engine.enqueue(async () => {
+  engine.react(async () => {
     if (!engine.isCurrent(session)) return
     await refreshDeviceAvailability(engine, session)
     showAvailability(engine, session)
@@ -181,7 +181,7 @@ function applyEarConnectionState(engine: Engine, session: Session, info: Headset
   if (hasBoth) return
   const wasRunning = engine.isRunning(session)
   const cause = device.missingEarbud ? 'singleEarDisconnected' : 'deviceDisconnected'
-  void engine.enqueue(async () => {
+  engine.react(async () => {
     // What was being brought to life has opened the gates again since, and may have both earbuds back.
     if (wasRunning || (engine.isRunning(session) && !device.isAvailable))
       await pauseForDevice(engine, session, cause)

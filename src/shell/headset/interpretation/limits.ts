@@ -13,7 +13,7 @@ export function startNoContentTimer(engine: Engine, session: Session) {
   session.noContentTimer = setTimeout(() => {
     if (!engine.isRunning(session) || engine.transcripts.hasSpeech()) return
     engine.log(session, 'noContentTimeout', { timeoutMs: NO_CONTENT_TIMEOUT_MS })
-    void engine.enqueue(() => pauseSession(engine, 'noContent'))
+    engine.react(() => pauseSession(engine, 'noContent'))
   }, NO_CONTENT_TIMEOUT_MS)
 }
 
@@ -26,16 +26,15 @@ export function startDurationCheck(engine: Engine, session: Session) {
 
 /** Acts once in a session, whoever noticed it first. */
 export function reachDurationLimit(engine: Engine, session: Session) {
-  return engine.enqueue(async () => {
-    if (!engine.isCurrent(session) || session.durationLimitHandled) return engine.success()
+  engine.react(async () => {
+    if (!engine.isCurrent(session) || session.durationLimitHandled) return
     session.durationLimitHandled = true
     engine.log(session, 'durationLimitReached', {
       durationLimitMs: session.options.durationLimitMs,
       translationElapsedMs: Math.round(session.translationTime.elapsed),
     })
     const { status } = engine.snapshot
-    if (status === 'running') return pauseSession(engine, 'sessionDurationLimit')
+    if (status === 'running') await pauseSession(engine, 'sessionDurationLimit')
     if (status === 'paused') engine.setStatus('paused', 'sessionDurationLimit')
-    return engine.success()
   })
 }

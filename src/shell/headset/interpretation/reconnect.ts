@@ -30,7 +30,7 @@ export function handleFatalError(
 ) {
   if (!engine.isRunning(session)) return
   const { code, message } = normalizeError(failure)
-  if (code === DURATION_LIMIT_REACHED) return void reachDurationLimit(engine, session)
+  if (code === DURATION_LIMIT_REACHED) return reachDurationLimit(engine, session)
   const error: AiSimulError = { code, message, recoverable: code !== LOGIN_EXPIRED, side }
   session.failedSides.add(side)
   engine.closeGates(session)
@@ -52,7 +52,7 @@ export function startAutomaticReconnect(
   if (!engine.isRunning(session)) return
   engine.setStatus('reconnecting', cause)
   engine.closeGates(session)
-  void engine.enqueue(() => reconnect(engine, session, cause, firstError))
+  engine.react(() => reconnect(engine, session, cause, firstError))
 }
 
 async function reconnect(
