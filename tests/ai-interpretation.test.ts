@@ -1,0 +1,133 @@
+/** AI interpretation with the earbuds as its user meets it: the page, its dialogs and the floating window. */
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { conversation } from '../native/stand-ins/conversation'
+import { type Service, startService } from '../service/server'
+import { type App, launch } from './app'
+import { headsetOf } from './headset'
+import { signIn, startTask } from './page-stores'
+
+const PHONE = '13800000001'
+
+let service: Service
+let app: App
+let page: Page
+let headset: ReturnType<typeof headsetOf>
+
+beforeAll(async () => {
+  service = await startService({ port: 0 })
+})
+afterAll(() => service?.close())
+
+beforeEach(async () => {
+  service.control.reset()
+  service.control.accounts.resendAfter(0)
+  app = await launch({ service, headset: true })
+  headset = headsetOf(app)
+  await signIn(app, await app.window('main'), PHONE)
+  await open()
+  return () => app.close()
+})
+
+const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 })
+const button = (name: string | RegExp, on = page) => on.getByRole('button', { name, exact: true })
+const shown = (text: string, on = page) => on.getByText(text, { exact: true }).waitFor()
+const floatingWindows = async () =>
+  (await app.shell.windows()).filter(({ url }) => url.includes('ai-simul-floating'))
+
+async function open() {
+  page = await app.window('main')
+  page.setDefaultTimeout(15_000)
+  await page.evaluate(() => {
+    location.hash = '/ai-simultaneous-interpretation'
+  })
+}
+
+async function start() {
+  await button('Start').click()
+  return app.window('ai-simul-floating')
+}
+
+it('shows what both say, here and above other windows, and keeps it', async () => {
+  const floating = await start()
+  const [first, second] = conversation
+  for (const window of [page, floating]) {
+    await shown(first!.translation, window)
+    await shown(second!.translation, window)
+  }
+
+  await button('Pause or resume').click()
+  await button('Settings').last().click()
+  await page.getByRole('radiogroup', { name: 'Display content' }).getByText('Our').click()
+  await floating.getByRole('region', { name: 'Other' }).waitFor({ state: 'detached' })
+  await shown(second!.translation, floating)
+  await page.keyboard.press('Escape')
+
+  await button('Stop').click()
+  await shown('The session was saved to history')
+  await until(async () => expect(await floatingWindows()).toEqual([]))
+  await button('History').click()
+  await page.getByText(first!.text).first().waitFor()
+})
+
+it('opens one floating window, again where it was left, and leads from it to the settings', async () => {
+  const floating = await start()
+  await until(async () => expect(await floatingWindows()).toMatchObject([{ visible: true }]))
+  const place = { x: 200, y: 150, width: 500, height: 220 }
+  await floating.evaluate(({ x, y, width, height }) => {
+    moveTo(x, y)
+    resizeTo(width, height)
+  }, place)
+  await page.waitForTimeout(600)
+  await button('Turn floating window mode on/off', floating).dispatchEvent('click')
+  await until(async () => expect(await floatingWindows()).toEqual([]))
+  await button('Stop').click()
+  await button('Start').waitFor()
+
+  await app.restart()
+  await shown(PHONE, await app.window('main'))
+  await open()
+  await start()
+  await page.evaluate(() => {
+    const options = { displayLanguage: 'bilingual', displayContent: 'bilingual' } as const
+    const { openFloatingWindow } = desktopBridge!.aiSimultaneousInterpretation
+    return Promise.all([openFloatingWindow(options), openFloatingWindow(options)])
+  })
+  expect(await floatingWindows()).toMatchObject([{ bounds: place }])
+
+  await page.evaluate(() => {
+    location.hash = '/text-translate'
+  })
+  const again = await app.window('ai-simul-floating')
+  await button('Settings', again).dispatchEvent('click')
+  await page.getByRole('radiogroup', { name: 'Other side' }).waitFor()
+})
+
+it('lets a session go on whose earbuds were lost in a pause and have come back', async () => {
+  await start()
+  await button('Pause or resume').click()
+  await button('Pause or resume').waitFor()
+  await headset.set({ isInReach: false })
+  const dialog = page.getByRole('dialog', { name: 'Vessla Buds disconnected' })
+  await dialog.waitFor()
+  expect(await floatingWindows()).toEqual([])
+  await headset.set({})
+  await dialog.waitFor({ state: 'hidden' })
+  await button('Pause or resume').click()
+  await shown(conversation[0]!.translation)
+})
+
+it('takes the place of another live task, and gives way to one', async () => {
+  await startTask(page)
+  await button('Start').click()
+  await button('Confirm Start').click()
+  await app.window('ai-simul-floating')
+
+  await page.evaluate(() => {
+    location.hash = '/simultaneous-interpretation'
+  })
+  await button('Start').click()
+  await button('Confirm Start').dispatchEvent('click')
+  await app.window('floating-subtitle')
+  expect(await floatingWindows()).toEqual([])
+})
