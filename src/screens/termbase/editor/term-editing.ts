@@ -94,8 +94,10 @@ export function useTermEditing({ model, focusCell, askReplacement }: TermEditing
     })
   }
 
-  async function handleBlur(row: TermRow, column: Column) {
+  async function handleBlur(row: TermRow, column: Column, isComingBack = false) {
     if (model.isBaseReadOnly.value) return
+    // A new term is half written then, but what changes a stored one is better kept.
+    if (isComingBack && (row.contentId === ADD_ROW || row[column] === '')) return
     if (!(await isStored(row))) return addRow.submit(row, column, 'blur')
     if (!isUnchanged(row, column) && checkCell(row, column)) void saveCell(row, column)
   }
