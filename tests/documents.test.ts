@@ -86,10 +86,10 @@ async function saved(action: () => Promise<unknown>) {
 const files = () => (existsSync(app.downloads) ? readdirSync(app.downloads) : [])
 
 async function choosePair() {
-  await page.getByRole('button', { name: '⇄' }).click()
+  await page.getByRole('button', { name: 'Swap languages' }).click()
   await page.getByRole('button', { name: 'Select', exact: true }).click()
   await page.getByRole('button', { name: 'English', exact: true }).last().click()
-  await page.getByRole('button', { name: '⇄' }).click()
+  await page.getByRole('button', { name: 'Swap languages' }).click()
 }
 
 describe('documents', () => {

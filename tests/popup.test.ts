@@ -123,7 +123,7 @@ describe('the text', () => {
     await waitFor(async () => expect((await recordsOf(main)).current).toBe('谢谢'))
     expect(await translation(main).textContent()).toMatch(/thank/i)
     expect(requests()).toEqual(['今天天气很好。我们去公园散步。晚上一起吃面条。', '你好', '谢谢'])
-    expect((await recordsOf(main)).texts).toEqual(['谢谢'])
+    expect((await recordsOf(main)).texts).toEqual(['谢谢', '你好'])
   })
 
   it('leaves the records alone that the page has made since', async () => {

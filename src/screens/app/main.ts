@@ -2,13 +2,13 @@ import { configureDesktopCollector, initConvertChannelDesktop } from '../foundat
 import { desktopBridge } from '../foundation/bridge'
 import { initI18nLocale, useI18nMessageGlobal } from '../foundation/locales'
 import { createPage } from '../foundation/page'
+import { vDirection } from '../foundation/text-direction'
 import { toast } from '../foundation/toast'
 import App from './App.vue'
 import { useCloseRequests } from './closing/close-requests'
 import { setupDesktopCompat } from './desktop-compat'
 import { setupPermissionGuard } from './guard'
 import { router, whiteList } from './routes'
-import { vDirection } from './text-direction'
 
 setupPermissionGuard(router)
 const page = createPage(App, { router, whiteList })

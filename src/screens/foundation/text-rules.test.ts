@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { cutText } from './cut-text'
 import { formatDateToSecend, getFileSize } from './format'
-import { getDirectionStyle, isRTL } from './text-direction'
+import { getDirectionStyle, isRTL, languageTag } from './text-direction'
 
 it.each([
   [0, '0B'],
@@ -34,4 +34,16 @@ it('knows the languages that run from right to left', () => {
   const leftToRight = ['kk', 'kk-KZ', 'en-US', 'lang-Auto', '']
   expect([...rightToLeft, ...leftToRight].filter(isRTL)).toEqual(rightToLeft)
   expect(getDirectionStyle('fa-IR')).toEqual({ direction: 'rtl', textAlign: 'right' })
+})
+
+it('calls languages as voices and fonts know them', () => {
+  const codes = ['cmn-Hans-CN', 'ja_JP', 'tibetan-CN', 'uyghur-CN', 'lang-Auto', '']
+  expect(codes.map(languageTag)).toEqual([
+    'zh-Hans-CN',
+    'ja-JP',
+    'bo-CN',
+    'ug-CN',
+    undefined,
+    undefined,
+  ])
 })

@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, nextTick, type Ref, ref, watch } from 'vue'
+import { gentleScroll } from '../gentle-scroll'
 
 /** Pixels below the visible part that still count as the end. */
 const NEAR = 5
@@ -76,7 +77,7 @@ export function useFollowEnd(
     isDismissed.value = true
     isFollowing = true
     isOwnScroll = true
-    body.value?.scrollTo({ top: body.value.scrollHeight, behavior: 'smooth' })
+    body.value?.scrollTo({ top: body.value.scrollHeight, behavior: gentleScroll() })
     setTimeout(() => {
       isOwnScroll = false
     }, SMOOTH_SCROLL)

@@ -1,5 +1,6 @@
 import { useEventListener, useResizeObserver, useTimeoutFn } from '@vueuse/core'
 import { type Ref, ref } from 'vue'
+import { gentleScroll } from '../../foundation/gentle-scroll'
 
 /** Pixels above the end that still count as the end. */
 const SCROLL_THRESHOLD = 20
@@ -19,7 +20,7 @@ export function useFollowList(
 
   const returning = useTimeoutFn(
     () => {
-      if (returns()) scrollToBottom('smooth')
+      if (returns()) scrollToBottom(gentleScroll())
     },
     AUTO_RETURN_DELAY,
     { immediate: false },

@@ -63,7 +63,13 @@ const FONT_FAMILY_MAP: Record<SiSubtitleConfig['fontFamily'], string> = {
   sourcehan: '"SourceHanSerifSC", serif',
 }
 
-const OUTLINE = '0 0 2px rgb(0 0 0 / 65%)'
+const outline = (channel: 0 | 255) => {
+  const shadow = `0 0 2px rgb(${channel} ${channel} ${channel} / 65%)`
+  return `${shadow}, ${shadow}`
+}
+
+/** A dark text is set off from what shines through by a light outline, any other by a dark one. */
+const outlineOf = (color: string) => outline(color === '#000000' ? 255 : 0)
 
 /** How a subtitle's text is drawn, in the preview as in the floating window. */
 export function subtitleTextStyle(style: SiSubtitleConfig) {
@@ -72,7 +78,7 @@ export function subtitleTextStyle(style: SiSubtitleConfig) {
     fontFamily: FONT_FAMILY_MAP[style.fontFamily] ?? FONT_FAMILY_MAP.system,
     fontSize: `${style.fontSize}px`,
     lineHeight: `${Math.round(style.fontSize * 1.5)}px`,
-    textShadow: style.fontStroke ? `${OUTLINE}, ${OUTLINE}` : 'none',
+    textShadow: style.fontStroke ? outlineOf(style.fontColor) : 'none',
   }
 }
 
