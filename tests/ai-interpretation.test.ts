@@ -94,10 +94,15 @@ it('opens one floating window, again where it was left, and leads from it to the
     return Promise.all([openFloatingWindow(options), openFloatingWindow(options)])
   })
   expect(await floatingWindows()).toMatchObject([{ bounds: place }])
+  await page.reload()
+  await page
+    .getByRole('button', { name: 'Turn floating window mode on/off', pressed: true })
+    .waitFor()
 
   await page.evaluate(() => {
     location.hash = '/text-translate'
   })
+  await button('Stop').waitFor({ state: 'hidden' })
   const again = await app.window('ai-simul-floating')
   await button('Settings', again).dispatchEvent('click')
   await page.getByRole('radiogroup', { name: 'Other side' }).waitFor()

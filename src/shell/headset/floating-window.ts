@@ -28,6 +28,8 @@ export function setAiSimulFloatingVisibilityListener(listener: (visible: boolean
   tellVisibility = listener
 }
 
+export const isAiSimulFloatingWindowVisible = () => isCurrent(current) && current.isVisible()
+
 /** Rejects when the page can't be loaded; there is no window then. */
 export async function openAiSimulFloatingWindow(
   options: AiSimulFloatingOptions = DEFAULT_FLOATING_OPTIONS,

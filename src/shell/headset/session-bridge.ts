@@ -5,6 +5,7 @@ import { broadcast } from '../windows'
 import {
   closeAiSimulFloatingWindow,
   focusMainWindowForAiSimulPrompt,
+  isAiSimulFloatingWindowVisible,
   openAiSimulFloatingWindow,
   openAiSimulListeningSettings,
   parseCloseFloatingOptions,
@@ -29,7 +30,7 @@ export function registerAiSimultaneousInterpretationIpc() {
   isRegistered = true
   const sessions = getAiSimultaneousInterpretationService()
   sessions.subscribe(tellWindows)
-  setAiSimulFloatingVisibilityListener(visible => tellWindows({ type: 'floatingWindow', visible }))
+  setAiSimulFloatingVisibilityListener(tellFloatingWindow)
 
   serve('aiSimultaneousInterpretation', {
     downloadLanguageConfig,
@@ -56,7 +57,10 @@ export function registerAiSimultaneousInterpretationIpc() {
       return { ok: true, snapshot: sessions.getSnapshot() }
     },
     openListeningSettings: openAiSimulListeningSettings,
-    onEvent() {},
+    onEvent(isListening) {
+      // The main window's page may begin anew while the floating window is there.
+      if (isListening) tellFloatingWindow(isAiSimulFloatingWindowVisible())
+    },
   })
 }
 
@@ -68,6 +72,8 @@ const prompts: (AiSimulPauseCause | undefined)[] = [
   'sessionDurationLimit',
   'serviceError',
 ]
+
+const tellFloatingWindow = (visible: boolean) => tellWindows({ type: 'floatingWindow', visible })
 
 function tellWindows(event: AiSimulSessionEvent) {
   broadcast('aiSimultaneousInterpretation.onEvent', event)
