@@ -34,7 +34,8 @@ export class AudioUplink {
   #queue: Uint8Array[] = []
   #queueTimer: NodeJS.Timeout | undefined
   #keepAliveTimer: NodeJS.Timeout | undefined
-  #lastSentAt = 0
+  /** Since the keep-alive's last tick. The clock can't tell: a tick may come a fraction early. */
+  #hasSentLately = false
   #congestedSince: number | undefined
   #congestionReported = false
   #hasSentAudio = false
@@ -67,7 +68,7 @@ export class AudioUplink {
 
   startKeepAlive() {
     this.#stopKeepAlive()
-    this.#lastSentAt = performance.now()
+    this.#hasSentLately = false
     this.#keepAliveTimer = setInterval(() => this.#keepAlive(), WS_PACKET_DURATION_MS)
   }
 
@@ -121,15 +122,16 @@ export class AudioUplink {
   }
 
   #keepAlive() {
-    const isDue = performance.now() - this.#lastSentAt >= WS_PACKET_DURATION_MS
-    if (!isDue || this.#queue.length > 0 || !this.#isFlowing || !this.options.canSend()) return
-    this.#sendAudio(SILENCE_AUDIO_PACKET, 'keepalive')
+    const isDue = !this.#hasSentLately && this.#queue.length === 0
+    this.#hasSentLately = false
+    if (isDue && this.#isFlowing && this.options.canSend())
+      this.options.send(SILENCE_AUDIO_PACKET, 'keepalive')
   }
 
-  #sendAudio(packet: Uint8Array, kind: 'audio' | 'keepalive' = 'audio') {
-    this.options.send(packet, kind)
-    this.#lastSentAt = performance.now()
-    if (kind === 'keepalive' || this.#hasSentAudio) return
+  #sendAudio(packet: Uint8Array) {
+    this.options.send(packet, 'audio')
+    this.#hasSentLately = true
+    if (this.#hasSentAudio) return
     this.#hasSentAudio = true
     const details = { bytes: packet.length, durationMs: WS_PACKET_DURATION_MS }
     this.options.onDiagnostic('firstAudioPacket', details)

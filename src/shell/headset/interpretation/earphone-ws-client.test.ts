@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { SocketEvents } from '../../socket'
 import { EarphoneWsClient } from './earphone-ws-client'
 import { decodeBinaryFrame, encodeBinaryFrame, MAX_JSON_BYTES } from './frame'
@@ -142,6 +142,11 @@ it('keeps two seconds of sound for a slow network, and sends them before the end
 })
 
 it('fills silence, and only then', async () => {
+  const now = performance.now.bind(performance)
+  let reads = 1
+  // Timers come a fraction early by the clock.
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + (reads++ % 2) / 2)
+  onTestFinished(() => void vi.restoreAllMocks())
   const client = ready()
   await vi.advanceTimersByTimeAsync(640)
   expect(sent.slice(1).map(({ payload }) => payload[0])).toEqual([0x4b, 0x4b, 0x4b, 0x4b])
