@@ -1,7 +1,7 @@
 /** Opens the earbuds to the pages. */
-import type { WebContents } from 'electron'
 import { serializeHeadsetError } from '@/common/headset-error'
 import type { HeadsetDataFrame, HeadsetInvokeResult } from '../bridge/contract'
+import { listenersOf } from '../bridge/listeners-of'
 import { serve } from '../bridge/serve'
 import { broadcast } from '../windows'
 import { getHeadsetService } from './headset'
@@ -16,8 +16,6 @@ import {
   readRequiredString,
 } from './headset-arguments'
 
-/** The pages that want to hear the recorded sound. */
-const dataSubscribers = new Set<WebContents>()
 let isRegistered = false
 
 export function registerHeadsetIpc() {
@@ -88,7 +86,7 @@ export function registerHeadsetIpc() {
           headset.stopAllPlayers(readRequiredString(sessionId, 'sessionId', 'stopAllPlayer')),
         ),
     },
-    onData: subscribeData,
+    onData() {},
   })
 }
 
@@ -104,21 +102,9 @@ async function execute<Value>(
   }
 }
 
-function subscribeData(isListening: boolean, page: WebContents) {
-  if (!isListening) {
-    dataSubscribers.delete(page)
-    return
-  }
-  if (dataSubscribers.has(page)) return
-  dataSubscribers.add(page)
-  page.once('destroyed', () => dataSubscribers.delete(page))
-}
-
 function sendData(frame: HeadsetDataFrame) {
-  if (dataSubscribers.size === 0) return
+  const pages = listenersOf('headset.onData')
+  if (pages.size === 0) return
   const payload = { ...frame, data: Uint8Array.from(frame.data) }
-  for (const page of dataSubscribers) {
-    if (page.isDestroyed()) dataSubscribers.delete(page)
-    else page.send('headset.onData', payload)
-  }
+  for (const page of pages) page.send('headset.onData', payload)
 }

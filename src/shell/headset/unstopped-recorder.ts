@@ -1,4 +1,5 @@
-const RETRY_DELAY = 5000
+/** Doubles with every retry, so that earbuds that hang hold up little else. */
+const FIRST_DELAY = 1000
 const MOST_RETRIES = 5
 
 /** A recorder that could not be stopped is tried again: its microphones must not stay open unseen. */
@@ -30,6 +31,6 @@ export class UnstoppedRecorder {
 
   private retryLater() {
     clearTimeout(this.timer)
-    this.timer = setTimeout(() => this.retry(), RETRY_DELAY)
+    this.timer = setTimeout(() => this.retry(), FIRST_DELAY * 2 ** this.retries)
   }
 }

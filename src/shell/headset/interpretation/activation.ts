@@ -1,5 +1,6 @@
 /** Brings a session to life, once the headset is in a meeting. */
 import { randomUUID } from 'node:crypto'
+import { LOGON_FAILED } from '@/common/speech-cloud-frame'
 import {
   closeClients,
   connectClientPair,
@@ -15,7 +16,7 @@ import type { AiSimulProtocolConfig } from './protocol'
 import { AUTO_RETRY_DELAYS_MS } from './reconnect'
 import { startRecorder } from './recorder'
 import type { Session } from './session'
-import { DURATION_LIMIT_REACHED, LOGIN_EXPIRED, normalizeError } from './session-error'
+import { DURATION_LIMIT_REACHED, normalizeError } from './session-error'
 import { COMPRESSION_RATIO } from './session-uplink'
 import { cleanUp } from './stop'
 import { wait } from './time-limit'
@@ -71,7 +72,7 @@ async function connectWithRetries(
     } catch (failure) {
       const { code } = normalizeError(failure, true)
       const delayMs = AUTO_RETRY_DELAYS_MS[attempt]
-      const isFinal = [LOGIN_EXPIRED, DURATION_LIMIT_REACHED].includes(code)
+      const isFinal = [LOGON_FAILED, DURATION_LIMIT_REACHED].includes(code)
       if (session.cancelRequested || isFinal || delayMs === undefined) throw failure
       engine.log(session, 'startRetryScheduled', { attempt: attempt + 1, delayMs, code })
       await endBegunRecords(session)

@@ -3,8 +3,8 @@ import type { AiSimulSide } from '../../bridge/contract'
 import { shouldLogEarphoneDiagnosticToConsole } from './diagnostic-class'
 import { EarphoneWsClient } from './earphone-ws-client'
 import type { Engine } from './engine'
-import { type AiSimulProtocolConfig, getAiSimulProtocolConfig } from './protocol'
-import { type Session, SIDES } from './session'
+import { type AiSimulProtocolConfig, getAiSimulProtocolConfig, SIDES } from './protocol'
+import type { Session } from './session'
 import { takeTranscript } from './speech'
 
 export const protocolOf = (session: Session) => getAiSimulProtocolConfig(session.caseSerialNumber)

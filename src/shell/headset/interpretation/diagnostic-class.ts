@@ -1,4 +1,5 @@
 /** Which part of a session an entry of its log is about, how serious it is, and who should see it. */
+import { SUCCESS } from '@/common/speech-cloud-frame'
 
 export type DiagnosticDetails = Record<string, unknown>
 type DiagnosticLevel = 'error' | 'warning' | 'info'
@@ -33,7 +34,7 @@ export function diagnosticLevel(event: string, details: DiagnosticDetails): Diag
 }
 
 function tellsError(event: string, { code, phase, headsetEvent }: DiagnosticDetails) {
-  if (event === 'wsResponse') return code !== undefined && code !== '000000'
+  if (event === 'wsResponse') return code !== undefined && code !== SUCCESS
   if (event === 'headsetCommand') return phase === 'failed'
   return event === 'headsetEvent' && headsetEvent === 'error'
 }

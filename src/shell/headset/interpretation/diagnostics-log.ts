@@ -7,6 +7,7 @@ import {
   isHighFrequency,
   TrafficWindow,
 } from './diagnostic-traffic'
+import { SIDES } from './protocol'
 
 const TAG = '[AiSimul]'
 
@@ -62,7 +63,7 @@ export class DiagnosticsLog {
     const { traffic } = context
     if (!traffic || (!forced && traffic.age < DIAGNOSTIC_SUMMARY_INTERVAL_MS)) return
     context.traffic = undefined
-    for (const side of ['local', 'remote'] as const) {
+    for (const side of SIDES) {
       const counters = traffic.ws[side]
       if (counters) counters.sid ??= serviceSessionOf(context, side)
     }

@@ -1,5 +1,4 @@
 /** One connection of one route to the interpretation service. */
-import { randomUUID } from 'node:crypto'
 import { messageOf } from '@/common/error-message'
 import { SENSITIVE_CONTENT, SUCCESS } from '@/common/speech-cloud-frame'
 import type { LostConnection, OpenSocket, Socket } from '../../socket'
@@ -13,7 +12,7 @@ import {
   readRouteReply,
   readTranscriptUpdate,
 } from './route-reply'
-import { buildMeta, type RouteFrameKind } from './route-request'
+import { buildMeta, configOf, newId, type RouteFrameKind } from './route-request'
 
 /** Opening and handshake together. */
 const CONNECT_TIMEOUT_MS = 10_000
@@ -60,8 +59,6 @@ function pending<Value>(): Pending<Value> {
   )
   return { outcome, ...handles }
 }
-
-const newId = () => randomUUID().replaceAll('-', '')
 
 export class EarphoneWsClient {
   #socket: Socket | undefined
@@ -262,7 +259,7 @@ export class EarphoneWsClient {
     this.#socket!.send(encodeBinaryFrame(meta, payload))
     this.#requestSequence += 1
     if (payload) this.#audioPacketSequence += 1
-    if (this.#requestSequence === 1) this.#reportConfig(meta.c.param)
+    if (this.#requestSequence === 1) this.#diagnose('wsRequestConfig', configOf(meta))
     this.#diagnose('wsRequest', {
       requestSequence: this.#requestSequence,
       type: kind.type,
@@ -275,25 +272,6 @@ export class EarphoneWsClient {
       audioPacketSequence: payload && this.#audioPacketSequence,
       payloadKind,
       bufferedAmount: this.getBufferedAmount(),
-    })
-  }
-
-  #reportConfig(param: ReturnType<typeof buildMeta>['c']['param']) {
-    const { source, target, voicename, speed, translator, reqcodec, rescodec } = param
-    const { llmtransparam, assistant, timbrecloningid, timbrecloningids, rolerep } = param
-    this.#diagnose('wsRequestConfig', {
-      source,
-      target,
-      voicename,
-      speed,
-      translator,
-      reqcodec,
-      rescodec,
-      llmtransparam,
-      assistant,
-      timbrecloningid,
-      timbrecloningids,
-      rolerep,
     })
   }
 

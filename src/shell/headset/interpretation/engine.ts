@@ -28,7 +28,7 @@ export interface EngineOptions {
   createOpusEncoder: CreateOpusEncoder
   diagnostics: DiagnosticsLog
   /** For the log of a start. */
-  application: { appVersion: string; platform: string; arch: string }
+  application: { mode: string; appVersion: string; platform: string; arch: string }
 }
 
 const idleSnapshot = (): AiSimulSnapshot => ({

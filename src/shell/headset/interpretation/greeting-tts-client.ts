@@ -1,5 +1,4 @@
 /** Has the greeting spoken by the speech cloud, as the Opus frames that the earbuds play. */
-import { randomUUID } from 'node:crypto'
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { AiSimulVoiceOption } from '../../bridge/contract'
 import type { OpenSocket, Socket } from '../../socket'
@@ -11,6 +10,7 @@ import {
 } from './pcm-to-opus-encoder'
 import type { AiSimulProtocolConfig } from './protocol'
 import { readRouteReply } from './route-reply'
+import { newId } from './route-request'
 
 const REQUEST_TIMEOUT_MS = 10_000
 const HEADSET_PACKET_MAX_OPUS_FRAMES = 12
@@ -22,8 +22,6 @@ interface GreetingRequest extends AiSimulVoiceOption {
   text: string
   lang: string
 }
-
-const newId = () => randomUUID().replaceAll('-', '')
 
 export class GreetingTtsClient {
   #socket: Socket | undefined

@@ -12,7 +12,7 @@ import { activateWaitingSession } from './activation'
 import { closeClients } from './connections'
 import type { Engine } from './engine'
 import { summarizeEvent } from './headset-summary'
-import { canResumeAfter, pauseSession } from './pause'
+import { canResumeAfter, pauseHeadset, pauseSession } from './pause'
 import { refreshDeviceAvailability } from './recorder'
 import { resumeSession } from './resume'
 import type { Session } from './session'
@@ -108,13 +108,12 @@ function causeOfInterruption({ meetingConnected, device }: Session): AiSimulPaus
 
 function meetError(engine: Engine, session: Session, payload: unknown) {
   const error = normalizeError(payload)
+  engine.snapshot.lastError = error
   if (!error.recoverable) {
-    engine.snapshot.lastError = error
     return engine.react(async () => {
       if (engine.isCurrent(session)) await failSession(engine, payload)
     })
   }
-  engine.snapshot.lastError = error
   if (!engine.isRunning(session)) return
   engine.closeGates(session)
   engine.raise(error)
@@ -159,11 +158,16 @@ async function pauseForDevice(
   const { status, pauseCause } = engine.snapshot
   if (status === 'running') await pauseSession(engine, cause)
   if (status === 'reconnecting') {
+    // The reconnection that waits for its turn will find nothing to do, also for the headset.
+    await pauseHeadset(engine, session, cause)
     closeClients(session)
     engine.setStatus('paused', cause)
   }
-  if (status === 'paused')
-    engine.setStatus('paused', cause === 'deviceDisconnected' ? cause : pauseCause)
+  if (status === 'paused') {
+    // A session at its limit can't go on with the headset back either.
+    const isKept = cause === 'singleEarDisconnected' || pauseCause === 'sessionDurationLimit'
+    engine.setStatus('paused', isKept ? pauseCause : cause)
+  }
 }
 
 async function refreshEarConnectionState(engine: Engine, session: Session) {

@@ -1,4 +1,5 @@
 import { app } from 'electron'
+import { buildEnv } from '@/common/build-env'
 import { LogFile } from '../../log-file'
 import { openSocket } from '../../socket'
 import { system } from '../../system'
@@ -20,7 +21,12 @@ export function getAiSimultaneousInterpretationService() {
     diagnostics: new DiagnosticsLog(
       suffix => new LogFile({ folder: LOG_FOLDER, prefix: 'ws', suffix, extension: 'log' }),
     ),
-    application: { appVersion: app.getVersion(), platform: system, arch: process.arch },
+    application: {
+      mode: buildEnv.APP_MODE,
+      appVersion: app.getVersion(),
+      platform: system,
+      arch: process.arch,
+    },
   })
   return service
 }

@@ -9,7 +9,8 @@ import {
 } from './connections'
 import type { Engine } from './engine'
 import { startGreeting } from './greeting'
-import { type Session, SIDES } from './session'
+import { SIDES } from './protocol'
+import type { Session } from './session'
 import { normalizeError, recoverableError } from './session-error'
 import { LEASE_OWNER } from './session-headset'
 

@@ -13,7 +13,9 @@ export function startNoContentTimer(engine: Engine, session: Session) {
   session.noContentTimer = setTimeout(() => {
     if (!engine.isRunning(session) || engine.transcripts.hasSpeech()) return
     engine.log(session, 'noContentTimeout', { timeoutMs: NO_CONTENT_TIMEOUT_MS })
-    engine.react(() => pauseSession(engine, 'noContent'))
+    engine.react(async () => {
+      if (engine.isCurrent(session)) await pauseSession(engine, 'noContent')
+    })
   }, NO_CONTENT_TIMEOUT_MS)
 }
 
@@ -24,17 +26,18 @@ export function startDurationCheck(engine: Engine, session: Session) {
   }, DURATION_CHECK_MS)
 }
 
-/** Acts once in a session, whoever noticed it first. */
+/** Acts once, whoever noticed it first: no session goes on after it. */
 export function reachDurationLimit(engine: Engine, session: Session) {
   engine.react(async () => {
-    if (!engine.isCurrent(session) || session.durationLimitHandled) return
-    session.durationLimitHandled = true
+    const { status, pauseCause } = engine.snapshot
+    // While it connects again it is not over: the next check, or the service, will say so anew.
+    const canPause = status === 'running' || status === 'paused'
+    if (!engine.isCurrent(session) || !canPause || pauseCause === 'sessionDurationLimit') return
     engine.log(session, 'durationLimitReached', {
       durationLimitMs: session.options.durationLimitMs,
       translationElapsedMs: Math.round(session.translationTime.elapsed),
     })
-    const { status } = engine.snapshot
     if (status === 'running') await pauseSession(engine, 'sessionDurationLimit')
-    if (status === 'paused') engine.setStatus('paused', 'sessionDurationLimit')
+    else engine.setStatus('paused', 'sessionDurationLimit')
   })
 }

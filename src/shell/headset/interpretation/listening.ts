@@ -1,7 +1,8 @@
 /** What each side hears can change at any time. */
 import type { AiSimulCommandResult, AiSimulListening } from '../../bridge/contract'
 import type { Engine } from './engine'
-import { type Session, SIDES } from './session'
+import { SIDES } from './protocol'
+import type { Session } from './session'
 import { normalizeError } from './session-error'
 import { isHeard } from './session-playback'
 

@@ -2,8 +2,9 @@
 import type { AiSimulCommandResult, AiSimulPauseCause } from '../../bridge/contract'
 import { closeClients, finishClients } from './connections'
 import type { Engine } from './engine'
+import { SIDES } from './protocol'
 import { logRecorderFailure } from './recorder'
-import { type Session, SIDES } from './session'
+import type { Session } from './session'
 import { normalizeError } from './session-error'
 import { LEASE_OWNER } from './session-headset'
 import { failSession } from './stop'
@@ -56,11 +57,11 @@ export async function pauseSession(
 export const canResumeAfter = ({ device }: Session, cause: AiSimulPauseCause | undefined) =>
   cause !== 'sessionDurationLimit' && device.isAvailable
 
-async function pauseHeadset(
+export async function pauseHeadset(
   engine: Engine,
   session: Session,
   cause: AiSimulPauseCause,
-  recorderAlreadyInterrupted: boolean,
+  recorderAlreadyInterrupted = false,
 ) {
   const isDeviceCause = deviceCauses.includes(cause)
   try {

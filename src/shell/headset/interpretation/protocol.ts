@@ -3,6 +3,8 @@ import { requiredEnv } from '@/common/build-env'
 import { socketAddress } from '@/common/speech-cloud-config'
 import type { AiSimulSide } from '../../bridge/contract'
 
+export const SIDES = ['local', 'remote'] as const
+
 /** Common to both routes of a session. */
 export interface AiSimulProtocolConfig {
   endpoint: string

@@ -1,16 +1,12 @@
 /** What a session does when a route fails while it runs. */
+import { LOGON_FAILED } from '@/common/speech-cloud-frame'
 import type { AiSimulError, AiSimulSide } from '../../bridge/contract'
 import { closeClients, connectClientPair, createClients, finishClients } from './connections'
 import type { Engine } from './engine'
 import { reachDurationLimit } from './limits'
 import { goOn } from './resume'
 import type { Session } from './session'
-import {
-  DURATION_LIMIT_REACHED,
-  LOGIN_EXPIRED,
-  normalizeError,
-  recoverableError,
-} from './session-error'
+import { DURATION_LIMIT_REACHED, normalizeError, recoverableError } from './session-error'
 import { LEASE_OWNER } from './session-headset'
 import { failSession, requestStop, stopSession } from './stop'
 import { wait } from './time-limit'
@@ -31,7 +27,7 @@ export function handleFatalError(
   if (!engine.isRunning(session)) return
   const { code, message } = normalizeError(failure)
   if (code === DURATION_LIMIT_REACHED) return reachDurationLimit(engine, session)
-  const error: AiSimulError = { code, message, recoverable: code !== LOGIN_EXPIRED, side }
+  const error: AiSimulError = { code, message, recoverable: code !== LOGON_FAILED, side }
   session.failedSides.add(side)
   engine.closeGates(session)
   engine.snapshot.lastError = error
@@ -98,13 +94,13 @@ async function reconnect(
       lastError = normalizeError(failure, true)
     }
     const { code } = lastError
-    if (code === LOGIN_EXPIRED) {
+    if (code === LOGON_FAILED) {
       engine.raise({ ...lastError, recoverable: false })
       await stopSession(engine, 'fatalError')
       return
     }
-    engine.snapshot.lastError = lastError
     if (code === DURATION_LIMIT_REACHED) return engine.setStatus('paused', 'sessionDurationLimit')
+    engine.snapshot.lastError = lastError
     engine.log(session, 'reconnectFailed', { attempt, code, cause })
   }
   const message = 'AI simultaneous interpretation network reconnection failed'

@@ -1,9 +1,13 @@
 /** The header of every frame that a route sends. */
+import { randomUUID } from 'node:crypto'
 import {
   type AiSimulProtocolConfig,
   type AiSimulRouteConfig,
   isEnglishChinesePair,
 } from './protocol'
+
+/** Names a connection or a request. */
+export const newId = () => randomUUID().replaceAll('-', '')
 
 /** What a connection knows of itself. */
 interface ConnectionNames {
@@ -83,5 +87,25 @@ export function buildMeta(
         senst_return_error: true,
       },
     },
+  }
+}
+
+/** What the log keeps of a connection's first request. */
+export function configOf({ c: { param } }: ReturnType<typeof buildMeta>) {
+  const { source, target, voicename, speed, translator, reqcodec, rescodec } = param
+  const { llmtransparam, assistant, timbrecloningid, timbrecloningids, rolerep } = param
+  return {
+    source,
+    target,
+    voicename,
+    speed,
+    translator,
+    reqcodec,
+    rescodec,
+    llmtransparam,
+    assistant,
+    timbrecloningid,
+    timbrecloningids,
+    rolerep,
   }
 }

@@ -26,6 +26,7 @@ const status = () => rig.service.getSnapshot().status
 
 it('carries both sides to each other, and ends with two complete records', async () => {
   expect(await rig.run()).toMatchObject({ ok: true, snapshot: { status: 'running' } })
+  expect(rig.logged('sessionStartRequested')).toMatchObject([{ mode: 'test', platform: 'win32' }])
   speak('nearEnd', 3)
   const local = rig.cloud.latest('local')
   const remote = rig.cloud.latest('remote')
@@ -200,6 +201,43 @@ it('ends when the login has expired, and pauses for good at the limit of its dur
   expect(rig.statuses().at(-1)).toEqual(['paused', 'sessionDurationLimit'])
   expect(rig.headset.named('recorder.pause').at(-1)).toMatchObject([{ pauseReason: 1 }])
   expect(await rig.service.resume()).toMatchObject({ error: { code: 'sessionDurationLimit' } })
+})
+
+it('stays at the limit of its duration when the headset is lost and found', async () => {
+  await rig.run({ durationLimitMs: 3000 })
+  await rig.pass(4000)
+  rig.headset.emit('deviceDisconnected', { deviceId: 'headset-1' })
+  rig.headset.emit('deviceConnected', { deviceId: 'headset-1', name: 'Headset' })
+  await rig.pass(100)
+  expect(rig.service.getSnapshot()).toMatchObject({ status: 'paused', canResume: false })
+  expect(await rig.service.resume()).toMatchObject({ error: { code: 'sessionDurationLimit' } })
+})
+
+it('meets a lost earbud and the limit of its duration also behind a command that takes long', async () => {
+  const listen = () => {
+    rig.headset.hanging.add('sides')
+    return rig.service.updateListening({ self: 'bilingual', peer: 'translated' })
+  }
+  await rig.run({ durationLimitMs: 3000 })
+  void listen()
+  await rig.pass(3500)
+  rig.cloud.latest('remote').cut()
+  await rig.pass(4000)
+  rig.headset.hanging.clear()
+  await rig.pass(12_000)
+  expect(rig.statuses().at(-1)).toEqual(['paused', 'sessionDurationLimit'])
+  void rig.service.stop()
+  await rig.pass(500)
+
+  await rig.run()
+  void listen()
+  await rig.pass(100)
+  rig.headset.emit('deviceInfoChanged', { leftState: 'unknow' })
+  rig.cloud.latest('remote').cut()
+  rig.headset.hanging.clear()
+  await rig.pass(12_000)
+  expect(rig.statuses().at(-1)).toEqual(['paused', 'singleEarDisconnected'])
+  expect(rig.headset.isRecording).toBe(false)
 })
 
 it('pauses when nobody speaks for five minutes', async () => {

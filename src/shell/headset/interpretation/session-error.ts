@@ -18,6 +18,5 @@ export const recoverableError = (code: string, message: string): AiSimulError =>
   recoverable: true,
 })
 
-/** The login has expired; the session has lasted as long as it may. */
-export const LOGIN_EXPIRED = '070007'
+/** The service's word that the session has lasted as long as it may. */
 export const DURATION_LIMIT_REACHED = '100002'

@@ -3,6 +3,7 @@
  */
 import type { AiSimulListening, AiSimulSide, HeadsetPlayerOptions } from '../../bridge/contract'
 import type { Engine } from './engine'
+import { SIDES } from './protocol'
 import type { Session } from './session'
 import { normalizeError } from './session-error'
 import { LEASE_OWNER } from './session-headset'
@@ -13,7 +14,7 @@ const audioTypes = { local: 'farEnd', remote: 'nearEnd' } as const
 
 /** The route whose speech plays on one of the earbuds' players. */
 export const sideOfPlayer = (audioType: string) =>
-  (['local', 'remote'] as const).find(side => audioTypes[side] === audioType)
+  SIDES.find(side => audioTypes[side] === audioType)
 
 const receivesTranslation = (mode: AiSimulListening['self']) => mode !== 'original'
 const receivesOriginal = (mode: AiSimulListening['self']) => mode !== 'translated'
@@ -59,7 +60,7 @@ export class SessionPlayback {
   }
 
   get startedSides() {
-    return (['local', 'remote'] as const).filter(side => this.#players[side].isStarted)
+    return SIDES.filter(side => this.#players[side].isStarted)
   }
 
   isStarted = (side: AiSimulSide) => this.#players[side].isStarted

@@ -222,7 +222,7 @@ export function createRig() {
     openSocket: cloud.open,
     createOpusEncoder: () => encoder,
     diagnostics: new DiagnosticsLog(() => lines),
-    application: { appVersion: '1', platform: 'win32', arch: 'x64' },
+    application: { mode: 'test', appVersion: '1', platform: 'win32', arch: 'x64' },
   })
   const events: AiSimulSessionEvent[] = []
   service.subscribe(event => events.push(structuredClone(event)))

@@ -27,8 +27,6 @@ export interface SessionSetting {
   failures: RouteFailures
 }
 
-export const SIDES = ['local', 'remote'] as const
-
 export class Session implements DiagnosticContext {
   readonly serviceSessionId: string
   readonly createdAt: number
@@ -53,7 +51,6 @@ export class Session implements DiagnosticContext {
   /** A stop was asked for: whatever is under way gives up at its next step. */
   cancelRequested = false
   activationStarted = false
-  durationLimitHandled = false
   /** Routes that the service has failed, if only for a while. */
   readonly failedSides = new Set<AiSimulSide>()
   sdkDroppedFrames = 0

@@ -12,7 +12,8 @@ import {
   recordIds,
 } from './connections'
 import type { Engine } from './engine'
-import { type Session, SIDES } from './session'
+import { SIDES } from './protocol'
+import type { Session } from './session'
 import { normalizeError } from './session-error'
 import { LEASE_OWNER } from './session-headset'
 import { waitAtMost } from './time-limit'
@@ -139,16 +140,11 @@ export async function cleanUp(engine: Engine, deadline = performance.now() + STO
   closeClients(session)
 
   const work: Promise<unknown>[] = [session.playback.stopAll()]
-  if (session.recorderWasStarted) work.push(stopRecorder(engine, session))
+  if (session.recorderWasStarted)
+    work.push(headset.stopRecorder(session.recorderSessionId, LEASE_OWNER))
   await waitAtMost(timeUntil(deadline), Promise.allSettled(work))
   session.unsubscribe()
   headset.releaseSessionLease(LEASE_OWNER)
   engine.session = undefined
   engine.generation += 1
-}
-
-/** A microphone must not stay open because closing it failed once. */
-async function stopRecorder({ headset }: Engine, { recorderSessionId }: Session) {
-  const stop = () => headset.stopRecorder(recorderSessionId, LEASE_OWNER)
-  await stop().catch(stop)
 }

@@ -1,6 +1,7 @@
 /** Brings the results of both routes into one transcript of turns, in the order of their first appearance. */
 import type { AiSimulSide, AiSimulTranscriptItem } from '../../bridge/contract'
 import { type PairedParagraph, ParagraphSegmenter } from '../../realtime/paragraph-segmenter'
+import { SIDES } from './protocol'
 import type { AiSimulTranscriptUpdate } from './route-reply'
 import { SerialFilter } from './serial-filter'
 
@@ -120,7 +121,7 @@ export class TranscriptAssembler {
 
   /** Ends the current turn of both routes. */
   forceSegmentation(languages: Record<AiSimulSide, RouteLanguages>) {
-    for (const side of ['local', 'remote'] as const) {
+    for (const side of SIDES) {
       this.#sides[side].segmenter.forceSegmentation()
       this.rebuildSide(side, languages[side])
     }
