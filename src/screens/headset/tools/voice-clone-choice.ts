@@ -1,7 +1,8 @@
-import { computed, nextTick, onMounted, ref, watch } from 'vue'
+import { computed, nextTick, ref, watch } from 'vue'
 import { useI18nMessage } from '../../foundation/locales'
 import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
+import { useUserStore } from '../../foundation/user-store'
 import { useAiSimulLanguageListStore } from '../languages/language-list-store'
 import { useAiSimulSessionStore } from '../session/session-store'
 import { canCloneVoice } from '../session/voice-clone'
@@ -16,6 +17,7 @@ const rememberConsent = () => store(VOICE_CLONE_CONFIRMED_STORAGE_KEY, 'true')
 export function useVoiceCloneChoice() {
   const { localeMsg } = useI18nMessage()
   const session = useAiSimulSessionStore()
+  const user = useUserStore()
   const languages = useAiSimulLanguageListStore()
 
   const isAvailable = computed(() => canCloneVoice(languages.sourceLang, languages.targetLang))
@@ -45,10 +47,16 @@ export function useVoiceCloneChoice() {
     toast.success(localeMsg(key))
   }
 
-  onMounted(async () => {
-    await session.initializeVoiceCloneSetting()
-    if (session.voiceCloneEnabled) rememberConsent()
-  })
+  // The setting is the account's, and another user may sign in on this page.
+  watch(
+    () => user.userInfo?.userid,
+    async userid => {
+      if (!userid) return
+      await session.initializeVoiceCloneSetting()
+      if (session.voiceCloneEnabled) rememberConsent()
+    },
+    { immediate: true },
+  )
 
   return { isAvailable, isAskingConsent, choose, consent }
 }
