@@ -89,7 +89,14 @@ function meetWorkState(engine: Engine, session: Session, { state }: HeadsetWorkS
 }
 
 function meetInterruption(engine: Engine, session: Session) {
-  if (!engine.isRunning(session)) return
+  if (!engine.isRunning(session)) {
+    // What is under way may end with a session that runs without its microphones.
+    return engine.react(async () => {
+      if (!engine.isRunning(session)) return
+      const { recorderState } = await engine.headset.getSnapshot()
+      if (recorderState === 'interrupted') meetInterruption(engine, session)
+    })
+  }
   engine.closeGates(session)
   const message = 'Headset recorder session was interrupted'
   engine.raise(recoverableError('recorderInterrupted', message))

@@ -160,6 +160,33 @@ it('does not run on with one earbud that was lost while it resumed', async () =>
   expect(rig.statuses().at(-1)).toEqual(['paused', 'singleEarDisconnected'])
 })
 
+it('does not run on with microphones that were taken away while it started', async () => {
+  rig.headset.manager.player.start = ({ audioType }) => {
+    if (audioType !== 'nearEnd') return
+    const { activeSessionId: sessionId = '' } = rig.headset.snapshot
+    rig.headset.snapshot.recorderState = 'interrupted'
+    rig.headset.emit('recorderStateChanged', { sessionId, state: 'interrupted' })
+  }
+  await rig.run()
+  await rig.pass(200)
+  expect(rig.statuses().at(-1)).toEqual(['paused', 'networkError'])
+  expect(rig.errors()).toMatchObject([{ code: 'recorderInterrupted' }])
+})
+
+it('speaks translations at once when a choice of listening has cut the greeting short', async () => {
+  await rig.run({ greeting: { enabled: true, text: 'Hello' } })
+  rig.cloud.sockets.at(-1)!.reply({ t: 'tts', l: true }, new Uint8Array(1280))
+  await rig.pass(100)
+  expect(rig.headset.named('player.feed')).toMatchObject([[{ audioType: 'farEnd' }]])
+  void rig.service.updateListening({ self: 'bilingual', peer: 'original' })
+  await rig.pass(100)
+  rig.cloud.latest('remote').reply({ t: 'tts', l: true }, new Uint8Array(80))
+  await rig.pass(100)
+  expect(rig.headset.named('player.feed').at(-1)).toMatchObject([{ audioType: 'nearEnd' }])
+  await rig.pass(15_000)
+  expect(rig.errors()).toEqual([])
+})
+
 const english = { voiceName: 'john', speed: 50 }
 const toFrench = {
   sourceLang: 'fr-FR',

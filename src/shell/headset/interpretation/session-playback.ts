@@ -103,9 +103,9 @@ export class SessionPlayback {
 
   /** The earbuds have ended the players by themselves. */
   forgetPlayers() {
-    for (const player of Object.values(this.#players)) {
-      player.isStarted = false
-      player.router.setEnabled(false)
+    for (const side of SIDES) {
+      this.#players[side].router.setEnabled(false)
+      this.#forget(side)
     }
   }
 
@@ -160,18 +160,22 @@ export class SessionPlayback {
 
   finishedCount = (side: AiSimulSide) => this.#players[side].finished
 
-  /** Settles when the player has ended so many utterances since its start, or fails when time is over. */
+  /**
+   * Settles when the player has ended so many utterances since its start, or is stopped; fails when time
+   * is over.
+   */
   waitForFinished(side: AiSimulSide, target: number, limit: number) {
     const player = this.#players[side]
     return new Promise<void>((resolve, reject) => {
-      if (player.finished >= target) return resolve()
+      const isOver = () => player.finished >= target || !player.isStarted
+      if (isOver()) return resolve()
       const end = (settle: () => void) => {
         clearTimeout(timer)
         player.waiters.delete(check)
         settle()
       }
       const check = () => {
-        if (player.finished >= target) end(resolve)
+        if (isOver()) end(resolve)
       }
       const fail = () => end(() => reject(new Error('Headset player completion timed out')))
       const timer = setTimeout(fail, limit)
@@ -195,7 +199,13 @@ export class SessionPlayback {
 
   async #stopPlayer(side: AiSimulSide) {
     await this.engine.headset.stopPlayer(this.#optionsOf(side), LEASE_OWNER)
-    this.#players[side].isStarted = false
+    this.#forget(side)
+  }
+
+  #forget(side: AiSimulSide) {
+    const player = this.#players[side]
+    player.isStarted = false
+    for (const check of player.waiters) check()
   }
 
   #optionsOf(side: AiSimulSide): HeadsetPlayerOptions {
