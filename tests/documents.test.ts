@@ -282,7 +282,9 @@ describe('PDF tools', () => {
     await page.getByRole('tab', { name: 'PDF Split' }).click()
     await drop([{ name: 'long.pdf', content: await marked('p', 6) }])
     await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
-    await page.getByRole('combobox').selectOption('range')
+    await page.getByRole('combobox').press('Enter')
+    await page.keyboard.press('ArrowDown')
+    await page.keyboard.press('Enter')
     await page.getByRole('textbox', { name: 'Page range' }).fill('1-3,5')
 
     app.service.next('/business/v1/doc/split/submit', { delay: 1500 })

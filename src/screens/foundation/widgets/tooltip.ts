@@ -72,7 +72,10 @@ function keep(
 export const vTooltip: ObjectDirective<HTMLElement, string, 'cut', Side> = {
   mounted(element, binding) {
     keep(element, binding)
-    element.addEventListener('pointerenter', () => showSoon(element))
+    element.addEventListener('pointerenter', ({ buttons }) => {
+      // Something is being dragged across it.
+      if (buttons === 0) showSoon(element)
+    })
     element.addEventListener('focus', () => {
       if (element.matches(':focus-visible')) showSoon(element)
     })
