@@ -40,6 +40,7 @@ export default {
       more: 'More',
       play: 'Play',
       pause: 'Pause',
+      position: 'Position',
       volume: 'Volume',
       backToCaption: 'Back to the current caption',
       refresh: 'Refresh',

@@ -50,6 +50,7 @@ export default {
       audioLoadFailed: 'Failed to load audio',
       historyRecord: 'History',
       favorRecord: 'Bookmarks',
+      timeFilter: 'Time',
       allTime: 'All Time',
       recentWeek: 'Last Week',
       recentMonth: 'Last Month',

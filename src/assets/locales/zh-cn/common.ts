@@ -40,6 +40,7 @@ export default {
       more: '更多',
       play: '播放',
       pause: '暂停',
+      position: '播放位置',
       volume: '音量',
       backToCaption: '回到当前字幕',
       refresh: '刷新',

@@ -50,6 +50,7 @@ export default {
       audioLoadFailed: '音频加载失败',
       historyRecord: '历史记录',
       favorRecord: '收藏记录',
+      timeFilter: '时间',
       allTime: '全部时间',
       recentWeek: '最近一周',
       recentMonth: '最近一月',
