@@ -183,6 +183,21 @@ describe('documents', () => {
   })
 })
 
+it.each([
+  ['/doc-translate', 'Record', 'No Data', '/business/v1/webDocRecordList'],
+  ['/format-convert', 'Records', 'No Records', '/business/v1/doc/convert/list'],
+])('%s calls its list empty only when the service has said so', async (path, tab, empty, list) => {
+  app.service.next(list, { delay: 1000, status: 500 }, Infinity)
+  await open(path)
+  await page.locator('main header').getByText(tab, { exact: true }).click()
+  await page.locator('main .loading-ring').waitFor()
+  expect(await page.getByText(empty).count()).toBe(0)
+  await page.getByText('Data loading failed').waitFor({ timeout: LIMIT })
+  app.service.reset()
+  await button('Retry').click()
+  await message(empty)
+})
+
 describe('a translated document', () => {
   beforeEach(async () => {
     await open('/doc-translate')

@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest'
 import { handleDocFileDownload, handleImageDownload } from './files'
+import { toast } from './toast'
 
-vi.mock('./toast', () => ({ toast: { warning: vi.fn() } }))
+vi.mock('./toast', () => ({ toast: { warning: vi.fn(), error: vi.fn() } }))
 
 afterEach(() => {
   vi.useRealTimers()
@@ -26,6 +27,22 @@ it.each([
   })
   await handleImageDownload('https://localhost/pictures/photo.png?key=1')
   expect(saved).toEqual([name])
+})
+
+it('says so when a picture stops half-way', async () => {
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, options) => {
+    const body = new ReadableStream({
+      start(controller) {
+        controller.enqueue(new Uint8Array(10))
+        options!.signal!.onabort = () => controller.error(new Error('aborted'))
+      },
+    })
+    return new Response(body)
+  })
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  await handleImageDownload('https://localhost/photo.png', '', { timeout: 50 })
+  expect(click).not.toHaveBeenCalled()
+  expect(toast.error).toHaveBeenCalledOnce()
 })
 
 it('downloads nothing from an empty address, which would lead to the page itself', async () => {

@@ -45,35 +45,51 @@ async function fetchBytes(url: string) {
   return new Uint8Array(await response.arrayBuffer())
 }
 
-/** Saves a picture; never fails towards the caller. */
+/** Saves a picture, unless nothing of it arrives for so long; never fails towards the caller. */
 export async function handleImageDownload(
   url: string,
   filename?: string,
   { timeout = 15_000 }: { timeout?: number } = {},
 ) {
   const controller = new AbortController()
-  const timer = setTimeout(() => controller.abort(), timeout)
+  const giveUp = () => controller.abort()
+  let timer = setTimeout(giveUp, timeout)
   try {
     const response = await fetch(url, {
       headers: { 'Cache-Control': 'no-cache' },
       signal: controller.signal,
     })
-    clearTimeout(timer)
     if (!response.ok) throw new Error(`下载失败，HTTP 状态码: ${response.status}`)
     const name = filename || nameFromHeader(response.headers) || nameFromAddress(url)
-    const address = URL.createObjectURL(await response.blob())
+    const picture = await receive(response, () => {
+      clearTimeout(timer)
+      timer = setTimeout(giveUp, timeout)
+    })
+    const address = URL.createObjectURL(picture)
     saveAs(address, withTimestamp(name))
     URL.revokeObjectURL(address)
   } catch (error) {
-    clearTimeout(timer)
     if (controller.signal.aborted) {
       console.error('下载超时，请重试。')
+      toast.error(useI18nMessageGlobal().globalLocaleMsg('upgrade.downloadFailedMsg'))
       return
     }
     console.error('兜底打开图片,原因：', error)
     const name = `image_${Date.now()}.jpg`
     saveAs(`${url}&response-content-disposition=attachment;%20filename=%22${name}%22`, name)
+  } finally {
+    clearTimeout(timer)
   }
+}
+
+async function receive({ body, headers }: Response, onPart: () => void) {
+  const parts: Uint8Array<ArrayBuffer>[] = []
+  const reader = body?.getReader()
+  for (let part = await reader?.read(); part?.value; part = await reader?.read()) {
+    parts.push(part.value)
+    onPart()
+  }
+  return new Blob(parts, { type: headers.get('content-type') ?? '' })
 }
 
 function saveAs(address: string, name: string) {

@@ -9,6 +9,7 @@ import { useI18nMessageGlobal } from '../../foundation/locales'
 import { dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
+import type { ListState } from '../list-state'
 import {
   type FormatConvertRecord,
   fileConvertDelete,
@@ -30,7 +31,11 @@ export function useFormatConvertRecord() {
   const loads = useLatestOnly()
 
   const pageNumber = ref(1)
-  const recordList = reactive({ total: 0, list: [] as FormatConvertRecord[], isFailed: false })
+  const recordList = reactive({
+    total: 0,
+    list: [] as FormatConvertRecord[],
+    state: 'waiting' as ListState,
+  })
   let timer: ReturnType<typeof setInterval> | undefined
   let isOver = false
 
@@ -44,7 +49,7 @@ export function useFormatConvertRecord() {
       if (!turn.isLatest) return
       const records = dataOf(reply) ?? []
       const { total = 0 } = reply
-      recordList.isFailed = false
+      recordList.state = 'known'
       recordList.total = total
       recordList.list = records.map(record => {
         const status = shownStatus(record.status)
@@ -59,7 +64,7 @@ export function useFormatConvertRecord() {
   }
 
   function fail() {
-    recordList.isFailed = true
+    recordList.state = 'failed'
     showFailure()
   }
 
@@ -130,7 +135,7 @@ export function useFormatConvertRecord() {
       loads.cancel()
       stopPolling()
       pageNumber.value = 1
-      Object.assign(recordList, { total: 0, list: [], isFailed: false })
+      Object.assign(recordList, { total: 0, list: [], state: 'waiting' })
     },
     load: initRecords,
   })

@@ -19,6 +19,7 @@ import { useI18nMessageGlobal } from '../../foundation/locales'
 import { type ApiReply, dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
+import type { ListState } from '../list-state'
 
 const TOO_OFTEN = '100004'
 const POLL_PERIOD = 10_000
@@ -53,8 +54,8 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   const { globalLocaleMsg } = useI18nMessageGlobal()
 
   const recordList = ref<DocTransRecord[]>([])
-  /** What is shown, if anything, may lack what was submitted since. */
-  const isListFailed = ref(false)
+  /** After a failed load, what is shown may lack what was submitted since. */
+  const listState = ref<ListState>('waiting')
   const loads = useLatestOnly()
   const progressQueries = useLatestOnly()
   let timer: ReturnType<typeof setInterval> | undefined
@@ -75,7 +76,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
       })
       if (!turn.isLatest) return
       const records = requireSuccess(reply) ?? []
-      isListFailed.value = false
+      listState.value = 'known'
       recordList.value = records.map(record => ({
         ...record,
         transStatus: shownStatus(record.transStatus),
@@ -85,7 +86,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
       if (turn.isLatest) startPolling()
     } catch (error) {
       if (!turn.isLatest) return
-      isListFailed.value = true
+      listState.value = 'failed'
       showFailure(error)
     }
   }
@@ -177,7 +178,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
     clear: () => {
       stopPolling()
       recordList.value = []
-      isListFailed.value = false
+      listState.value = 'waiting'
     },
     load: initRecords,
   })
@@ -185,7 +186,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
 
   return {
     recordList,
-    isListFailed,
+    listState,
     initRecords,
     retry,
     deleteTransRecord,

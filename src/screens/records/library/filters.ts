@@ -39,8 +39,8 @@ export function createFilters() {
   const listType = ref<ListType>('history')
   const bindedDeviceOptions = shallowRef<BoundDeviceOption[]>([])
   const activeDevice = ref('')
-  /** Nobody knows whether there are devices. */
-  const isDeviceListFailed = ref(false)
+  /** Until the list is known, nobody can say that there are no devices. */
+  const deviceListState = ref<'waiting' | 'known' | 'failed'>('waiting')
 
   const isNoBindDeviceTab = computed(
     () => activePlatform.value === 'device' && bindedDeviceOptions.value.length === 0,
@@ -89,17 +89,18 @@ export function createFilters() {
 
   async function initBindedDevices() {
     const isSameLogin = holdLogin()
-    isDeviceListFailed.value = false
+    deviceListState.value = 'waiting'
     try {
       const reply = await fetchDeviceList()
       if (!isSameLogin()) return
       const options = deviceOptionsOf(dataOf(reply) ?? [])
       bindedDeviceOptions.value = options
+      deviceListState.value = 'known'
       if (options.some(({ value }) => value === activeDevice.value)) return
       activeDevice.value = options[0]?.value ?? ''
     } catch (error) {
       if (!isSameLogin()) return
-      isDeviceListFailed.value = bindedDeviceOptions.value.length === 0
+      deviceListState.value = 'failed'
       const isSilent = error instanceof RefusalError && !error.message
       showFailure(isSilent ? globalLocaleMsg('dataCenter.fetchDeviceListFailed') : error)
     }
@@ -122,7 +123,7 @@ export function createFilters() {
     listType,
     bindedDeviceOptions,
     activeDevice,
-    isDeviceListFailed,
+    deviceListState,
     isNoBindDeviceTab,
     isAiSimulList,
     applyQuery,

@@ -1,0 +1,2 @@
+/** Nothing was heard of the list yet, it came, or the last load failed. */
+export type ListState = 'waiting' | 'known' | 'failed'
