@@ -31,6 +31,9 @@ function startBrowser() {
 export async function start() {
   if (app.hasEnded) return
   surviveMistakes()
+  // Each window is told by the moment at which it is made: the first must not be missed.
+  await connectDesktop()
+  if (app.hasEnded) return
   const chromium = startBrowser()
   serveRequests(chromium)
   watchDownloads(chromium)
@@ -44,6 +47,5 @@ export async function start() {
     process.once(signal, () => app.quit())
   }
   acceptCommands()
-  await connectDesktop()
   app.becomeReady()
 }

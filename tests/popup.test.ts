@@ -175,9 +175,10 @@ it('follows the login of the main window, whose dialog it also uses', async () =
   await openPopup()
   const long = '一'.repeat(1200)
   await input(popup).fill(long)
-  await popup.getByText('Word Limit Reached. Log in for more.').waitFor()
+  // At once: the message goes by itself.
+  const warning = popup.getByText('Word Limit Reached. Log in for more.')
+  await warning.getByRole('button', { name: 'Log in' }).click()
   expect((await input(popup).inputValue()).length).toBe(1000)
-  await popup.getByRole('button', { name: 'Log in' }).click()
   await main.getByRole('dialog').getByRole('tab', { name: 'Password' }).waitFor()
   await waitFor(async () => {
     expect(await stateOf('main.html')).toMatchObject({ focused: true })

@@ -41,7 +41,6 @@ async function isManaged(display: XDisplay) {
 
 /** The number of the window that the browser makes next; none where nobody could use it. */
 export async function nextWindow(browser: number) {
-  await connectDesktop()
   return display?.nextWindow(browser)
 }
 

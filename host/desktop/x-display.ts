@@ -65,6 +65,8 @@ export class XDisplay {
   readonly #caught = new Map<number, WindowTaker>()
   /** Caught windows that the window manager had first. */
   readonly #takenBack = new Set<number>()
+  /** New windows that the application hasn't shown yet, to which the manager may give the focus all the same. */
+  readonly #unseen = new Set<number>()
   #browser: number | undefined
   /** What the numbers of the browser's windows have in common. */
   #browserClient: number | undefined
@@ -123,6 +125,11 @@ export class XDisplay {
     this.#watchers.delete(window)
   }
 
+  /** The application shows the window: from now on its focus counts. */
+  reveal(window: number) {
+    this.#unseen.delete(window)
+  }
+
   /** A property's numbers; none when it is not set. */
   async property(window: number, name: AtomName): Promise<number[]> {
     const { data } = await ask<{ data: Buffer }>(done =>
@@ -177,17 +184,17 @@ export class XDisplay {
     }
     if (event.name === 'ReparentNotify') this.#takeBack(event)
     if (event.name === 'KeyPress') this.keyboard.receive(event)
-    if (event.name === 'DestroyNotify') this.#handOver(event.wid, undefined)
+    if (event.name === 'DestroyNotify') {
+      this.#unseen.delete(event.wid)
+      this.#handOver(event.wid, undefined)
+    }
   }
 
-  /** The window manager gives a new window the focus, and takes it back only when it lets go of the window. */
+  /** The window can be shown again once the manager has forgotten it. */
   async #awaitRelease(window: number) {
     for (let attempt = 0; attempt < 100 && this.#caught.has(window); attempt++) {
-      const [state, [active]] = await Promise.all([
-        this.property(window, 'WM_STATE').catch(() => []),
-        this.property(this.root, '_NET_ACTIVE_WINDOW'),
-      ])
-      if (state.length === 0 && active !== window) break
+      const state = await this.property(window, 'WM_STATE').catch(() => [])
+      if (state.length === 0) break
       await new Promise(resolve => setTimeout(resolve, 10))
     }
     this.#takenBack.delete(window)
@@ -203,7 +210,7 @@ export class XDisplay {
   async #followFocus() {
     const [active = 0] = await this.property(this.root, '_NET_ACTIVE_WINDOW')
     const before = this.#active
-    if (active === before) return
+    if (active === before || this.#unseen.has(active)) return
     this.#active = active
     this.#watchers.get(before)?.onFocus(false)
     this.#watchers.get(active)?.onFocus(true)
@@ -221,6 +228,7 @@ export class XDisplay {
     const taker = client === this.#browserClient && this.#expected.shift()
     if (!taker) return
     this.#caught.set(wid, taker)
+    this.#unseen.add(wid)
     this.client.ChangeWindowAttributes(wid, { overrideRedirect: true })
     this.shape.Rectangles(this.shape.Op.Set, this.shape.Kind.Bounding, wid, 0, 0, [])
   }

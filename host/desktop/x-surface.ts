@@ -37,7 +37,7 @@ const flagAtoms: Record<Flag, AtomName[]> = {
 /** A window under an X server's window manager. */
 export class XSurface implements Surface {
   readonly #display: XDisplay
-  readonly #report: ReportState
+  readonly #tell: ReportState
   readonly #state: Pick<WindowState, 'minimized' | 'maximized' | 'fullScreen'> = {
     minimized: false,
     maximized: false,
@@ -49,14 +49,24 @@ export class XSurface implements Surface {
   #detached = false
   #outline: Outline | undefined
   #shown: 'no' | 'active' | 'inactive' = 'no'
+  /** The window manager's latest word, which may be about a time before the last request. */
+  #active = false
   #settledAt = 0
+  /** Asked to minimise or to come back, the window manager has yet to say that it did, however busy it is. */
+  #awaitsIcon = false
   #reading: NodeJS.Timeout | undefined
 
   constructor(display: XDisplay, bounds: Rectangle, look: WindowLook, report: ReportState) {
     this.#display = display
     this.#bounds = bounds
     this.#look = look
-    this.#report = report
+    this.#tell = report
+  }
+
+  /** A window that is hidden or minimised has no focus, whatever news of it is still on the way. */
+  #report(change: Partial<WindowState>) {
+    const focused = this.#active && this.#shown !== 'no' && !this.#state.minimized
+    this.#tell({ ...change, focused })
   }
 
   async attach({ window, session }: Target) {
@@ -67,7 +77,10 @@ export class XSurface implements Surface {
     this.#window = id
     this.#display.watch(id, {
       onEvent: event => this.#receive(event),
-      onFocus: focused => this.#report({ focused }),
+      onFocus: active => {
+        this.#active = active
+        this.#report({})
+      },
     })
     this.#place(id)
     if (this.#shown !== 'no') this.#map(id)
@@ -168,6 +181,7 @@ export class XSurface implements Surface {
   /** Electron's getters answer at once, so a request counts as granted until the manager objects. */
   #expectChange(change: Partial<WindowState>) {
     this.#settledAt = Date.now() + SETTLING
+    if (change.minimized !== undefined) this.#awaitsIcon = true
     const { minimized, maximized, fullScreen } = { ...this.#state, ...change }
     Object.assign(this.#state, { minimized, maximized, fullScreen })
     this.#report(change)
@@ -180,6 +194,7 @@ export class XSurface implements Surface {
     if (name === 'ShapeNotify' && !shaped && this.#seen) this.#writeShape(window)
     if (name === 'ConfigureNotify' && this.#outline?.resize(width, height)) this.#writeShape(window)
     const { _NET_WM_STATE } = this.#display.atoms
+    if (atom === _NET_WM_STATE) this.#awaitsIcon = false
     if (name === 'ConfigureNotify' || atom === _NET_WM_STATE) this.#readSoon()
   }
 
@@ -204,7 +219,7 @@ export class XSurface implements Surface {
     if (this.#window !== window || Date.now() < this.#settledAt) return
     const has = (flag: Flag) => flagAtoms[flag].every(name => held.includes(atoms[name]))
     Object.assign(this.#state, {
-      minimized: has('minimized'),
+      minimized: this.#awaitsIcon ? this.#state.minimized : has('minimized'),
       maximized: has('maximized'),
       fullScreen: has('fullScreen'),
     })
@@ -219,6 +234,7 @@ export class XSurface implements Surface {
   /** Hands the window to the window manager, with everything that it reads at this moment. */
   #map(window: number) {
     const { client, atoms } = this.#display
+    this.#display.reveal(window)
     client.UnmapWindow(window)
     client.ChangeWindowAttributes(window, { overrideRedirect: false })
     this.#writeLook(window)
