@@ -261,6 +261,50 @@ describe('the editor', () => {
     await waitFor(() => expect(stored('自己')).toEqual([['提单', 'B/L']]))
   })
 
+  it('leaves the cursor with whoever types on when an answer comes late', async () => {
+    await openBase('快', walk.slice(0, 4))
+    const typeOn = (text: string) => page.keyboard.type(text, { delay: 100 })
+    app.service.next(`${PATH}updateHotwordContent`, { delay: 700, code: '610012' })
+    await cell(0, 'Chinese').click()
+    await page.keyboard.type('坏')
+    for (let cells = 0; cells < 3; cells++) await page.keyboard.press('Enter')
+    await typeOn('abcdefghijkl')
+    await waitFor(async () => expect(await cell(0, 'Chinese').inputValue()).toBe('词0'))
+    expect(await cell(1, 'English').inputValue()).toContain('abcdefghijkl')
+
+    app.service.speechCloud.reply('textTrans', { delay: 700 })
+    await button('Add Term Pair').click()
+    await page.keyboard.type('提单')
+    await page.keyboard.press('Enter')
+    await cell(2, 'English').fill('')
+    await typeOn('mnopqrstuvwxyz')
+    await waitFor(() => expect(stored('快')).toHaveLength(5))
+    expect(await cell(2, 'English').inputValue()).toBe('mnopqrstuvwxyz')
+  })
+
+  it('stores what was typed last, wherever the user is taken, and exports it', async () => {
+    await openBase('末', [['一', 'one']])
+    app.service.next(`${PATH}updateHotwordContent`, { delay: 700 })
+    await cell(0, 'English').fill('uno')
+    const file = await saved(() => button('Export').click())
+    expect(readTermRows(file.content)).toEqual(terms([['一', 'uno']]))
+
+    await button('Add Term Pair').click()
+    await page.keyboard.type('提单')
+    await go('#/text-translate')
+    await waitFor(() => expect(stored('末')).toContainEqual(['提单', 'Bill of lading']))
+  })
+
+  it('is closed before another user sees it', async () => {
+    await openBase('我的', [['一', 'one']])
+    const phone = '13800000059'
+    const next = app.service.accounts.signIn(phone).userid
+    app.service.termbases.add(next, '别人的', [])
+    await signIn(app, page, phone)
+    await button('别人的').waitFor()
+    expect(await page.getByText('我的').count()).toBe(0)
+  })
+
   it('asks before a new term takes the place of one that the search hides', async () => {
     await openBase('查', [
       ['提单', 'B/L'],
@@ -289,8 +333,14 @@ describe('the editor', () => {
     await waitFor(async () => expect(await cell(2, 'Chinese').count()).toBe(0))
     await tick('二')
     await button('Delete').click()
+    app.service.next(`${PATH}batchDeleteHotwordContent`, { late: 700 })
     await button('Confirm Deletion').click()
+    await waitFor(() =>
+      expect(app.service.requests(`${PATH}batchDeleteHotwordContent`)).toHaveLength(1),
+    )
+    await page.keyboard.press('Escape')
     await message('Deletion Successful')
+    await waitFor(async () => expect(await cell(1, 'Chinese').count()).toBe(0))
     expect(stored('删')).toEqual([
       ['一', 'one'],
       ['三', 'three'],

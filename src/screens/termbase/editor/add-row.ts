@@ -1,6 +1,5 @@
 import { computed, nextTick, onUnmounted, shallowReactive, shallowRef } from 'vue'
 import { exportHotwordBase } from '../../foundation/api/termbases'
-import { holdOwner } from '../../foundation/belongings'
 import { dataOf } from '../../foundation/request'
 import {
   FULL,
@@ -84,12 +83,12 @@ export function useAddRow(options: AddRowOptions) {
     if (row && row.srcText === '' && row.targetText === '') model.removeAddRow()
   }
 
-  /** Settles at once unless the row's term is just being stored. */
-  async function whenStored(row: TermRow) {
-    if (submission.value?.row === row && submission.value.phase === 'storing') {
-      await submission.value.end
-    }
-  }
+  const isStoring = (row: TermRow) =>
+    submission.value?.row === row && submission.value.phase === 'storing'
+  const whenEnded = async () => submission.value?.end
+
+  /** False when the user has gone on to something else, which must not lose the focus. */
+  const isWaitedFor = () => document.activeElement === document.body
 
   /** The user has written on while the service was translating: that counts. */
   const isOutdated = ({ row, column, text }: Submission) =>
@@ -97,7 +96,7 @@ export function useAddRow(options: AddRowOptions) {
 
   function submit(row: TermRow, column: Column, trigger: Submission['trigger']) {
     // It has just been taken away.
-    if (model.addRow.value !== row) return
+    if (model.addRow.value !== row || !model.isSameOwner()) return
     const running = submission.value
     if (running?.row === row && !isOutdated(running)) return
     if (model.isFull.value) return tell(model.fullWarning())
@@ -132,20 +131,19 @@ export function useAddRow(options: AddRowOptions) {
     if (submission.value === started) submission.value = undefined
     if (!isAdded || trigger !== 'enter' || !model.isOpen(glossary) || model.isFull.value) return
     await nextTick()
-    if (model.list.value.at(-1) === row) show()
+    if (model.list.value.at(-1) === row && isWaitedFor()) show()
   }
 
   /** Answers whether the glossary has got a new term. */
   async function store(started: Submission) {
     const { row, column, glossary } = started
-    const isSameOwner = holdOwner()
     const isSingle = glossary.glossaryType === 'IAT'
     const opposite = oppositeOf(column)
     if (isSingle) {
       row.targetText = ''
     } else if (row[opposite].trim() === '') {
       const translation = await translate(row[column].trim(), column)
-      if (submission.value !== started || isOutdated(started) || !isSameOwner()) return false
+      if (submission.value !== started || isOutdated(started)) return false
       row[opposite] = translation
     }
     started.phase = 'storing'
@@ -153,7 +151,7 @@ export function useAddRow(options: AddRowOptions) {
 
     const texts = textsOf(row)
     const same = await findDuplicateSourceTerm(glossary, texts.srcText)
-    if (!isSameOwner()) return false
+    if (!model.isSameOwner()) return false
     if (!same) {
       await model.addTerminologyContent(glossary, row, texts)
       return true
@@ -204,14 +202,14 @@ export function useAddRow(options: AddRowOptions) {
       else tellFailure(undefined)
     } else if (isRefusal(error, TOO_LONG)) {
       row.targetText = ''
-      focusCell(row, 'targetText')
+      if (isWaitedFor()) focusCell(row, 'targetText')
     } else if (!isOperationManaged(error) && !isRefusal(error, FULL)) {
       restore(row, column, text)
     }
   }
 
   // A term that was typed last is stored although the user has gone on to another page.
-  onUnmounted(() => void Promise.resolve(submission.value?.end).finally(client.dispose))
+  onUnmounted(() => void whenEnded().finally(client.dispose))
 
-  return { phase, show, hideBlank, submit, whenStored }
+  return { phase, show, hideBlank, submit, isStoring, whenEnded }
 }

@@ -28,7 +28,10 @@ export function createChangeQueue<Change extends object>(
     }
   }
 
-  return (id: Identifier, change: Change) => {
+  /** Settles with the changes that are on their way now. */
+  const whenSent = async () => void (await Promise.allSettled(last.values()))
+
+  function add(id: Identifier, change: Change) {
     const next = waiting.get(id)
     if (next) {
       Object.assign(next.change, change)
@@ -42,4 +45,6 @@ export function createChangeQueue<Change extends object>(
     end.then(forget, forget)
     return end
   }
+
+  return { add, whenSent }
 }

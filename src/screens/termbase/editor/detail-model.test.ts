@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
 import * as api from '../../foundation/api/termbases'
 import { useTerminologyBaseDetail } from './detail-model'
 
@@ -35,7 +36,7 @@ const answerList = (srcText: string, targetText: string) =>
     .mockResolvedValue(reply([{ contentId: 'c1', srcText, targetText }]))
 
 async function open() {
-  const model = useTerminologyBaseDetail('base')
+  const model = effectScope().run(() => useTerminologyBaseDetail('base'))!
   await model.loadDetail()
   const row = () => model.list.value[0]!
   const edit = (change: object) => {
@@ -118,4 +119,48 @@ it('adds a term to the glossary where it was typed, also when another one is ope
   })
   expect(model.list.value.map(({ contentId }) => contentId)).toEqual(['c1'])
   expect([model.baseDetail.value.iatNumber, model.baseDetail.value.itsNumber]).toEqual([0, 1])
+})
+
+it('shows a new term once, and counts it once, when the list is loaded while it is stored', async () => {
+  const { model } = await open()
+  const texts = { srcText: '山', targetText: 'hill' }
+  model.list.value.push({ key: 'new', contentId: 'addRow', ...texts })
+  const stored = { contentId: 'c2', ...texts }
+  let answer = () => {}
+  vi.mocked(api.addHotwordContent).mockReturnValue(
+    new Promise(resolve => {
+      answer = () => resolve(reply(stored))
+    }),
+  )
+  const added = model.addTerminologyContent(glossary, model.addRow.value!, texts)
+  vi.mocked(api.getHotwordBaseDetailInfo).mockResolvedValue(
+    reply({ baseId: 'base', name: '', source: '', target: '', number: 2 }),
+  )
+  const term = { contentId: 'c1', srcText: '海', targetText: 'sea' }
+  vi.mocked(api.exportHotwordBase).mockResolvedValue(reply([term, stored]))
+  await model.loadDetail()
+  answer()
+  await added
+  expect(model.list.value.map(({ contentId }) => contentId)).toEqual(['c1', 'c2'])
+  expect(model.currentContentCount.value).toBe(2)
+})
+
+it('loads a list again that is older than a change', async () => {
+  const { model, row, edit } = await open()
+  const change = edit({ srcText: '海关' })
+  await arrived(1)
+  let answer = () => {}
+  const older = reply([{ contentId: 'c1', srcText: '海', targetText: 'sea' }])
+  vi.mocked(api.exportHotwordBase).mockReturnValueOnce(
+    new Promise(resolve => {
+      answer = () => resolve(older)
+    }),
+  )
+  const loaded = model.loadBaseList()
+  changes[0]?.answer()
+  await change
+  answerList('海关', 'sea')
+  answer()
+  await loaded
+  expect(row().srcText).toBe('海关')
 })

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 import {
   addHotwordContent,
   exportHotwordBase,
@@ -8,6 +8,7 @@ import {
   type TerminologyBase,
   updateHotwordContent,
 } from '../../foundation/api/termbases'
+import { holdOwner } from '../../foundation/belongings'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { dataOf } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
@@ -32,7 +33,7 @@ import {
 } from '../replies'
 import { createChangeQueue } from './change-queue'
 import { useRowSelection } from './row-selection'
-import { ADD_ROW, type Column, type Glossary, type TermRow, type TermTexts } from './terms'
+import { ADD_ROW, type Column, type Glossary, type TermRow, type TermTexts, textsOf } from './terms'
 
 const unknownBase = (baseId: Identifier) => ({
   baseId,
@@ -79,6 +80,7 @@ interface TermChange extends Partial<TermTexts> {
 /** One termbase with the terms that are shown of it, and what the service is known to hold of them. */
 export function useTerminologyBaseDetail(baseId: Identifier) {
   const user = useUserStore()
+  const isSameOwner = holdOwner()
   const infoLoads = useLatestOnly()
   const listLoads = useLatestOnly()
 
@@ -91,6 +93,12 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
   /** The terms as the service has last confirmed them. */
   const cacheContentList = new Map<Identifier, TermTexts>()
+  /** How often the service has confirmed a change: a list that it sent before lacks it. */
+  let changes = 0
+  let isLeft = false
+  onScopeDispose(() => {
+    isLeft = true
+  })
 
   const isListLoading = computed(() => listLoadingStatus.value === LoadStatus.loading)
   const isBaseReadOnly = computed(() => isFrozen(baseDetail.value) || isManaged(baseDetail.value))
@@ -132,7 +140,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     baseId: baseDetail.value.baseId,
     ...(glossaryType.value && { glossaryType: glossaryType.value }),
   })
-  const isOpen = (glossary: Glossary) => glossary.glossaryType === glossaryType.value
+  const isOpen = (glossary: Glossary) => !isLeft && glossary.glossaryType === glossaryType.value
 
   async function loadDetail(withLoading = true) {
     if (!baseId) return
@@ -154,11 +162,13 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
   async function loadBaseList(withLoading = true) {
     const turn = listLoads.begin()
+    const changesBefore = changes
     if (withLoading) listLoadingStatus.value = LoadStatus.loading
     try {
       const query = { ...openGlossary(), keyword: searchValue.value }
       const terms = dataOf(await exportHotwordBase(query))
       if (!turn.isLatest) return
+      if (changes !== changesBefore) return await loadBaseList(withLoading)
       cacheContentList.clear()
       const rows = terms.map(({ contentId, srcText, targetText }) => {
         const texts = { srcText, targetText: targetText ?? '' }
@@ -205,13 +215,15 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     throw error
   }
 
-  const storeChange = createChangeQueue<TermChange>(
+  const queue = createChangeQueue<TermChange>(
     async (contentId, { glossary, saved, edited, ...change }) => {
-      const texts = { srcText: '', targetText: '', ...saved, ...change }
-      if (saved && isSame(saved, texts)) return
+      const known = saved ?? (edited && textsOf(edited))
+      const texts = { srcText: '', targetText: '', ...known, ...change }
+      if (!isSameOwner() || (saved && isSame(saved, texts))) return
       await updateHotwordContent({ ...glossary, contentId, ...texts })
         .then(dataOf)
         .catch(handleRefusal)
+      changes += 1
       showChange(contentId, texts, edited)
       if (saved) Object.assign(saved, texts)
     },
@@ -226,8 +238,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     contentId: Identifier,
     change: Partial<TermTexts>,
     edited?: TermRow,
-  ) =>
-    storeChange(contentId, { glossary, saved: cacheContentList.get(contentId), edited, ...change })
+  ) => queue.add(contentId, { glossary, saved: cacheContentList.get(contentId), edited, ...change })
 
   /** The list may have been loaded since the change, and its reply may be older. */
   function showChange(contentId: Identifier, texts: TermTexts, edited?: TermRow) {
@@ -242,25 +253,39 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
   /** Stores a new term; its row, if it is still shown, becomes that of the stored one. */
   async function addTerminologyContent(glossary: Glossary, row: TermRow, sent: TermTexts) {
+    const base = baseDetail.value
     const reply = await addHotwordContent({ ...glossary, ...sent })
       .then(dataOf)
       .catch(handleRefusal)
-    baseDetail.value[countField(glossary)] += 1
+    changes += 1
     const { contentId, srcText, targetText } = reply
     const stored = { srcText: srcText ?? sent.srcText, targetText: targetText ?? sent.targetText }
-    if (!isOpen(glossary) || cacheContentList.has(contentId)) return
-    selection.rename(row.contentId, contentId)
     row.contentId = contentId
-    // The glossary has been left and opened again meanwhile.
-    if (!list.value.includes(row)) list.value.splice(addRow.value ? -1 : list.value.length, 0, row)
     for (const column of Object.keys(sent) as Column[]) {
       if (row[column] === sent[column]) row[column] = stored[column]
     }
     cacheContentList.set(contentId, stored)
+    if (isOpen(glossary)) showAdded(row)
+    // A count that has been loaded meanwhile may have the term already.
+    if (baseDetail.value === base) base[countField(glossary)] += 1
+    else await loadBaseInfo()
+  }
+
+  /** The list may have been loaded since the term was sent, with the term or without its row. */
+  function showAdded(row: TermRow) {
+    const { contentId } = row
+    const loaded = list.value.findIndex(one => one !== row && one.contentId === contentId)
+    if (list.value.includes(row)) {
+      selection.rename(ADD_ROW, contentId)
+      if (loaded >= 0) list.value.splice(loaded, 1)
+    } else if (loaded < 0) {
+      list.value.splice(addRow.value ? -1 : list.value.length, 0, row)
+    }
   }
 
   /** Takes terms out of the list that the service has deleted. */
   function deleteTerminologyContent(glossary: Glossary, deletedIds: Identifier[]) {
+    changes += 1
     baseDetail.value[countField(glossary)] -= deletedIds.length
     if (!isOpen(glossary)) return
     const deleted = new Set(deletedIds)
@@ -291,12 +316,14 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     openGlossary,
     openGlossaryType,
     isOpen,
+    isSameOwner,
     loadDetail,
     loadBaseInfo,
     loadBaseList,
     ...selection,
     cacheContentList,
     updateTerminologyContent,
+    whenSent: queue.whenSent,
     addTerminologyContent,
     deleteTerminologyContent,
     addRow,

@@ -3,7 +3,7 @@ import { useAddRow } from './add-row'
 import type { TerminologyBaseDetail } from './detail-model'
 import { validateSpecialTerm } from './device-rules'
 import { useErrorMarks } from './error-marks'
-import { ADD_ROW, type Column, type TermRow } from './terms'
+import { ADD_ROW, type Column, type Glossary, type TermRow } from './terms'
 
 const SHORT_MARK = 1000
 const RULE_MARK = 3000
@@ -12,12 +12,14 @@ export interface TermEditingOptions {
   model: TerminologyBaseDetail
   /** Scrolls a cell into view and lets the user type in it. */
   focusCell: (row: TermRow, column: Column) => void
+  isFocused: (row: TermRow, column: Column) => boolean
   /** Asks whether a new term may take the place of the one with the same source. */
   askReplacement: () => Promise<boolean>
 }
 
 /** What happens when the user presses Enter in a cell, or leaves it. */
-export function useTermEditing({ model, focusCell, askReplacement }: TermEditingOptions) {
+export function useTermEditing(options: TermEditingOptions) {
+  const { model, focusCell, isFocused } = options
   const { mark, clearMark, isMarked } = useErrorMarks()
   /** What of each cell is on its way to the service. */
   const sending = new Map<string, string>()
@@ -42,7 +44,7 @@ export function useTermEditing({ model, focusCell, askReplacement }: TermEditing
     return false
   }
 
-  const addRow = useAddRow({ model, focusCell, askReplacement, restore, mark, validateCell })
+  const addRow = useAddRow({ ...options, restore, mark, validateCell })
 
   const cellOf = (row: TermRow, column: Column) => `${row.key}-${column}`
   const isUnchanged = (row: TermRow, column: Column) =>
@@ -57,7 +59,12 @@ export function useTermEditing({ model, focusCell, askReplacement }: TermEditing
     return false
   }
 
-  async function saveCell(row: TermRow, column: Column, onRefused?: () => void) {
+  async function saveCell(
+    glossary: Glossary,
+    row: TermRow,
+    column: Column,
+    onRefused?: () => void,
+  ) {
     const cell = cellOf(row, column)
     const text = row[column]
     // Enter moves the focus, and leaving the cell would save it once more.
@@ -65,7 +72,7 @@ export function useTermEditing({ model, focusCell, askReplacement }: TermEditing
     sending.set(cell, text)
     try {
       const change = { [column]: text }
-      await model.updateTerminologyContent(model.openGlossary(), row.contentId, change, row)
+      await model.updateTerminologyContent(glossary, row.contentId, change, row)
     } catch {
       restore(row, column, text)
       onRefused?.()
@@ -74,21 +81,18 @@ export function useTermEditing({ model, focusCell, askReplacement }: TermEditing
     }
   }
 
-  /** True once the row holds a stored term. A new one that is just being stored is waited for. */
-  async function isStored(row: TermRow) {
-    if (row.contentId === ADD_ROW) await addRow.whenStored(row)
-    return row.contentId !== ADD_ROW
-  }
-
   async function handleEnter(event: KeyboardEvent, row: TermRow, column: Column) {
     if (model.isBaseReadOnly.value || event.isComposing) return
-    if (!(await isStored(row))) return addRow.submit(row, column, 'enter')
+    const glossary = model.openGlossary()
+    if (addRow.isStoring(row)) await addRow.whenEnded()
+    if (row.contentId === ADD_ROW) return addRow.submit(row, column, 'enter')
     if (isUnchanged(row, column)) return void focusNextCell(row, column)
     if (!checkCell(row, column)) return focusCell(row, column)
     // Whoever types quickly is in the next cell before the service has answered.
     const next = focusNextCell(row, column)
-    void saveCell(row, column, () => {
-      if (next && next.row[next.column] !== next.text) return
+    void saveCell(glossary, row, column, () => {
+      // Whoever types elsewhere by now must not find himself in this cell.
+      if (!next || !isFocused(next.row, next.column) || next.row[next.column] !== next.text) return
       addRow.hideBlank()
       focusCell(row, column)
     })
@@ -98,8 +102,17 @@ export function useTermEditing({ model, focusCell, askReplacement }: TermEditing
     if (model.isBaseReadOnly.value) return
     // A new term is half written then, but what changes a stored one is better kept.
     if (isComingBack && (row.contentId === ADD_ROW || row[column] === '')) return
-    if (!(await isStored(row))) return addRow.submit(row, column, 'blur')
-    if (!isUnchanged(row, column) && checkCell(row, column)) void saveCell(row, column)
+    const glossary = model.openGlossary()
+    // Nothing else is waited for: the page may be gone with the next moment.
+    if (addRow.isStoring(row)) await addRow.whenEnded()
+    if (row.contentId === ADD_ROW) return addRow.submit(row, column, 'blur')
+    if (!isUnchanged(row, column) && checkCell(row, column)) void saveCell(glossary, row, column)
+  }
+
+  /** Settles when the service has whatever has been typed so far. */
+  async function whenSaved() {
+    await addRow.whenEnded()
+    await model.whenSent()
   }
 
   /** Moves on to the next cell, and after the last one to a new term. */
@@ -117,5 +130,5 @@ export function useTermEditing({ model, focusCell, askReplacement }: TermEditing
     return { row: nextRow, column: nextColumn, text: nextRow[nextColumn] } as const
   }
 
-  return { handleEnter, handleBlur, isMarked, addRow }
+  return { handleEnter, handleBlur, whenSaved, isMarked, addRow }
 }

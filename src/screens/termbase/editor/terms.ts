@@ -18,6 +18,11 @@ export interface Glossary {
   glossaryType?: GlossaryType
 }
 
+export interface DeletedTerms {
+  glossary: Glossary
+  contentIds: Identifier[]
+}
+
 export const oppositeOf = (column: Column) => (column === 'srcText' ? 'targetText' : 'srcText')
 
 export const textsOf = ({ srcText, targetText }: TermTexts) => ({ srcText, targetText })
