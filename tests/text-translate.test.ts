@@ -197,6 +197,18 @@ it('opens a record within a second of typing without translating', async () => {
   expect(texts).toEqual(['你好', '谢谢'])
 })
 
+it('calls the history empty only when the service has said so', async () => {
+  await button('History').click()
+  await page.getByText('No Records').waitFor()
+  app.service.next('/business/v1/webTextRecordList', { delay: 1000, status: 500 })
+  await signIn(app, page, '13800000021')
+  await page.locator('.record-silder .loading-ring').waitFor()
+  await page.getByText('Data loading failed').waitFor()
+  expect(await page.getByText('No Records').count()).toBe(0)
+  await button('Retry').click()
+  await page.getByText('No Records').waitFor()
+})
+
 it('uploads the records of signed-out users once, and favours the one whose star was pressed', async () => {
   for (const text of ['一', '二', '三']) {
     await translate(text)

@@ -5,11 +5,11 @@ import { followAccount } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
+import type { ListState } from '../../foundation/list-state'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
-import type { ListState } from '../list-state'
 import {
   type FormatConvertRecord,
   fileConvertDelete,

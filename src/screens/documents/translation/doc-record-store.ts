@@ -15,11 +15,11 @@ import {
 import { followAccount } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
+import type { ListState } from '../../foundation/list-state'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { type ApiReply, dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
-import type { ListState } from '../list-state'
 
 const TOO_OFTEN = '100004'
 const POLL_PERIOD = 10_000

@@ -14,6 +14,7 @@ import {
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { followAccount, holdOwner } from '../../foundation/belongings'
 import { useLatestOnly } from '../../foundation/latest-only'
+import type { ListState } from '../../foundation/list-state'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { type ApiReply, isCanceled } from '../../foundation/request'
 import { holdLogin } from '../../foundation/same-login'
@@ -45,6 +46,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   const currentRecordId = ref<string | null>(null)
   const recordList = shallowRef<TextTranRecord[]>([])
+  const listState = ref<ListState>('waiting')
   /** Uploads of signed-out records that this window has made. */
   const syncCount = ref(0)
 
@@ -82,12 +84,14 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
       showLocalRecords()
       return
     }
+    if (recordList.value.length === 0) listState.value = 'waiting'
     if (readLocalRecords().length > 0) await inTurn(uploadRecords)
     await refreshRecordList()
   }
 
   function showLocalRecords() {
     recordList.value = readLocalRecords().map(toListedRecord)
+    listState.value = 'known'
   }
 
   async function refreshRecordList() {
@@ -97,10 +101,16 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
       const search = { pageSize: LIST_SIZE, platform: ['Web'] }
       const { code, data } = await fetchRecordList('Web', 'text', search, { signal })
       if (signal.aborted) return
-      if (code === SUCCESS) recordList.value = stars.applyTo(readCloudRecords(data))
-      else showNetworkError()
+      if (code !== SUCCESS) {
+        listState.value = 'failed'
+        return showNetworkError()
+      }
+      listState.value = 'known'
+      recordList.value = stars.applyTo(readCloudRecords(data))
     } catch (error) {
-      if (!isCanceled(error)) showRequestFailure(error)
+      if (isCanceled(error)) return
+      listState.value = 'failed'
+      showRequestFailure(error)
     }
   }
 
@@ -325,6 +335,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   followAccount({
     clear: () => {
       recordList.value = []
+      listState.value = 'waiting'
     },
     load: initRecords,
   })
@@ -339,6 +350,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   return {
     currentRecordId,
     recordList,
+    listState,
     syncCount,
     currentRecord,
     isCurrentFavor,
