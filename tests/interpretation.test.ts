@@ -93,6 +93,24 @@ it('gives way to growing captions, and comes back with their record when they en
   await expectWholeRecord()
 })
 
+it('begins and ends by keyboard alone', async () => {
+  await button('Start').focus()
+  await page.keyboard.press('Enter')
+  const subtitles = await app.window('floating-subtitle')
+  await subtitles.getByText('大家早上好').waitFor()
+  const tools = subtitles.getByRole('toolbar')
+  await subtitles.keyboard.press('Tab')
+  await tools.waitFor()
+  await subtitles.keyboard.press('Escape')
+  await tools.waitFor({ state: 'detached' })
+  await subtitles.keyboard.press('Tab')
+  await subtitles.locator('[aria-label=End]:focus').waitFor()
+  // The window may be gone before the key is up.
+  await subtitles.keyboard.press('Enter').catch(() => {})
+  await expectWholeRecord()
+  await page.locator('button:focus', { hasText: 'Start' }).waitFor()
+})
+
 it.each([
   ['the capture does not start', { startCode: 7 }, 'Recording failed to start (code=7)'],
   ['the microphone is forbidden', { permission: 0, grants: false }, /^Microphone access is denied/],

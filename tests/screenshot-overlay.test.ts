@@ -298,6 +298,19 @@ it('copies, saves and pins what is shown', async () => {
   })
   await original.click()
   await waitFor(async () => expect(await pin.locator('img').getAttribute('src')).not.toBe(shown))
+
+  await waitFor(() => expect(pagesOf('pinned-menu')).toEqual([]))
+  await pin.mouse.click(100, 100, { button: 'right' })
+  const again = await app.window('pinned-menu')
+  await again.getByRole('menuitem', { name: 'Copy Image' }).waitFor()
+  const { keyboard } = again
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) await keyboard.press(key)
+  const chosen = again.locator(':focus')
+  await waitFor(async () => expect(await chosen.innerText()).toBe('Show Original'))
+  await keyboard.press('ArrowDown')
+  // The window may be gone before the key is up.
+  await keyboard.press('Enter').catch(() => {})
+  await waitFor(async () => expect(await pin.locator('img').getAttribute('src')).toBe(shown))
 })
 
 it('offers no more than ten pins at a time', async () => {

@@ -94,3 +94,24 @@ test('who was inside a panel that goes away continues at what opened it', async 
   expect(await close(() => wrapper.get<HTMLElement>('#inner').element.focus())).toBe(opener)
   expect(await close(() => input.focus())).toBe(input)
 })
+
+test('so does who was inside a component that goes away as a whole', async () => {
+  const isOpen = ref(false)
+  const Panel = defineComponent({
+    template: '<div ref="panel" tabindex="-1" />',
+    setup: () => useReturningFocus(useTemplateRef('panel'), { takes: true }),
+  })
+  const wrapper = show('<button /><component :is="Panel" v-if="isOpen" />', () => ({
+    isOpen,
+    Panel,
+  }))
+  const opener = wrapper.get('button').element
+  opener.focus()
+  isOpen.value = true
+  await nextTick()
+  expect(document.activeElement).not.toBe(opener)
+  isOpen.value = false
+  await nextTick()
+  await nextTick()
+  expect(document.activeElement).toBe(opener)
+})

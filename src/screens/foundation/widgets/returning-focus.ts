@@ -1,4 +1,4 @@
-import { nextTick, type Ref, watch } from 'vue'
+import { nextTick, onBeforeUnmount, type Ref, watch } from 'vue'
 
 interface Options {
   /** The panel takes the focus when it appears. */
@@ -14,22 +14,25 @@ export function useReturningFocus(
 ) {
   let before: Element | null = null
 
+  async function leave(gone: HTMLElement | null) {
+    if (!gone?.contains(document.activeElement)) return
+    await nextTick()
+    // Something else may have taken it on purpose.
+    if (document.activeElement !== document.body) return
+    const target = opener?.() ?? before
+    if (target instanceof HTMLElement) target.focus({ preventScroll: true })
+  }
+
   // Synchronously, since the panel and its focus are still there when the reference is cleared.
   watch(
     panel,
-    async (shown, gone) => {
-      if (shown) {
-        before = document.activeElement
-        if (takes) shown.focus({ preventScroll: true })
-        return
-      }
-      if (!gone?.contains(document.activeElement)) return
-      await nextTick()
-      // Something else may have taken it on purpose.
-      if (document.activeElement !== document.body) return
-      const target = opener?.() ?? before
-      if (target instanceof HTMLElement) target.focus({ preventScroll: true })
+    (shown, gone) => {
+      if (!shown) return void leave(gone)
+      before = document.activeElement
+      if (takes) shown.focus({ preventScroll: true })
     },
     { flush: 'sync' },
   )
+  // A component that goes away as a whole watches nothing any more by then.
+  onBeforeUnmount(() => leave(panel.value))
 }
