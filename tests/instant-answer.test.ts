@@ -194,8 +194,18 @@ it('stops one answer, and runs or loads nothing that stands in another', async (
   expect(page.url()).toContain('ta-zu')
 })
 
-it('leaves Enter to an input method that is at work', async () => {
+it('leaves its text and Enter to an input method that is at work', async () => {
   await signIn(app, page, PHONE)
+  service.control.next(`${API}/sensitive-word/check`, { delay: 300 })
+  await box().fill('国家机密')
+  await box().press('Enter')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.imeSetComposition', { text: 'ma', selectionStart: 2, selectionEnd: 2 })
+  await page.getByText('Sensitive content detected').waitFor()
+  expect(await box().inputValue()).toBe('国家机密ma')
+  await keyboard.send('Input.insertText', { text: '吗' })
+  service.control.reset()
+  service.control.interviews.parseTime(0)
   await box().fill('我做搜索引擎')
   await box().dispatchEvent('keydown', { key: 'Enter', isComposing: true })
   await box().press('Shift+Enter')
@@ -205,8 +215,32 @@ it('leaves Enter to an input method that is at work', async () => {
   await button('Get ready').waitFor()
 })
 
-it('makes way for another task, and keeps the framework for the next session', async () => {
-  await startSession()
+it('does not claim to have kept what never reached the service', async () => {
+  await signIn(app, page, PHONE)
+  await button('Skip context').click()
+  const unusable = { sessionId: 'one', wsPath: ':no port' }
+  service.control.next(`${API}/sessions`, { code: '000000', data: unusable })
+  await button('Start').click()
+  await page.getByText('Recognition Paused').waitFor()
+  await button('End').click()
+  await page.getByText('Network error, failed to save content').waitFor()
+})
+
+it.each([
+  ['a session', startSession],
+  [
+    'one that is still being made',
+    async () => {
+      await signIn(app, page, PHONE)
+      await box().fill('I build search engines.')
+      await button('Process with AI').click()
+      await button('Get ready').click()
+      service.control.next(`${API}/session-context/confirm`, { silent: true })
+      await button('Start').click()
+    },
+  ],
+])('ends %s for another task, and keeps what is prepared for the next one', async (_, begin) => {
+  await begin()
   await page.evaluate(() => {
     location.hash = '/simultaneous-interpretation'
   })
@@ -216,6 +250,10 @@ it('makes way for another task, and keeps the framework for the next session', a
   await page.evaluate(() => desktopBridge!.si.restoreMainWindow())
   await open()
   await page.getByText('Settings', { exact: true }).waitFor()
+  await box().fill('By hand')
+  await page.getByText('Records', { exact: true }).click()
+  await open()
+  expect(await box().inputValue()).toBe('By hand')
 })
 
 it('asks before it takes the place of another task', async () => {

@@ -13,7 +13,7 @@ import { useI18nMessageGlobal } from '../foundation/locales'
 import { toast } from '../foundation/toast'
 import { createInterviewSession } from './api'
 import { diagnosticLog } from './diagnostic-log'
-import { noteAnswer, noteSpeech, type TazuQaItem } from './questions'
+import { interruptAnswers, noteAnswer, noteChunk, noteSpeech, type TazuQaItem } from './questions'
 
 /** Without a voice for this long, a session is paused. */
 const EMPTY_TIMEOUT_MS = 600_000
@@ -58,6 +58,8 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
   const isStarting = ref(false)
   /** The shell has a session. After a start that failed the status is "paused" without one. */
   const isLive = ref(false)
+  /** The service has answered in this session: without that it can't keep anything of it. */
+  const hasReachedService = ref(false)
   const hasReceivedVoice = ref(false)
   const starts = useLatestOnly()
 
@@ -75,6 +77,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     }
     const turn = starts.begin()
     isStarting.value = true
+    hasReachedService.value = false
     currentRecordingOptions.value = options
     try {
       const session = await createInterviewSession({
@@ -238,6 +241,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     if (error.code === 'PAUSE_FAILED') return notePauseFailure()
     if (!error.fatal && !CONNECTION_ERRORS.includes(error.code)) return
     abnormalStatus.value = 'network'
+    interruptAnswers(qaList.value)
     toast.warning(text('networkWarningRetry'))
     void pauseRecording()
   }
@@ -256,7 +260,10 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
       else status.value = next
     }),
   )
-  tazu?.onSessionStarted(event => diagnosticLog('renderer_session_started', event))
+  tazu?.onSessionStarted(event => {
+    hasReachedService.value = true
+    diagnosticLog('renderer_session_started', event)
+  })
   tazu?.onAsrPartial(
     whileLive(speech => {
       currentPartialText.value = speech.text
@@ -274,7 +281,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
   tazu?.onAnswerChunk(
     whileLive(({ qaId, delta }) => {
       const item = answerOf(qaId)
-      if (item) item.answer += delta
+      if (item) noteChunk(item, delta)
     }),
   )
   tazu?.onAnswerDone(
@@ -303,6 +310,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     isStarting,
     isResuming,
     isLive,
+    hasReachedService,
     isRecording,
     isPaused,
     hasPartialText: computed(() => currentPartialText.value !== ''),

@@ -13,10 +13,13 @@ export class DraftTimeout extends Error {}
 export function pollDraft(contentId: string, signal: AbortSignal) {
   return new Promise<string>((resolve, reject) => {
     let count = 0
+    const rest = new AbortController()
     const timer = setInterval(ask, POLL_INTERVAL)
     const settle = (end: () => void) => {
       clearInterval(timer)
       signal.removeEventListener('abort', abort)
+      // Slow questions that nobody waits for any more must not fail before the user's eyes.
+      rest.abort()
       end()
     }
     const abort = () => settle(() => reject(signal.reason))
@@ -27,7 +30,11 @@ export function pollDraft(contentId: string, signal: AbortSignal) {
       count += 1
       if (count === MAX_POLL_COUNT) clearInterval(timer)
       try {
-        const { status, draftText = '', parseError } = await querySessionContext(contentId, signal)
+        const {
+          status,
+          draftText = '',
+          parseError,
+        } = await querySessionContext(contentId, rest.signal)
         if (status === 'PARSED' || status === 'CONFIRMED') settle(() => resolve(draftText))
         else if (status === 'FAILED') settle(() => reject(new Error(parseError || '')))
         else if (count >= MAX_POLL_COUNT) settle(() => reject(new DraftTimeout()))

@@ -16,13 +16,14 @@ export default {
   task: {
     id: REALTIME_TASK_IDS.TA_ZU,
     state() {
-      const { isLive, isStarting } = useTazuStore()
-      return isLive || isStarting ? 'active' : 'idle'
+      const { isLive, isStarting, isConfirming } = useTazuStore()
+      return isLive || isStarting || isConfirming ? 'active' : 'idle'
     },
     async stop(reason) {
       const tazu = useTazuStore()
       if (reason === 'fatalError')
         toast.warning(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
+      tazu.abortSteps()
       if (!(await tazu.stopRecording())) throw new Error('The instant answers do not end')
       // The framework stays at hand for the next session.
       if (reason === 'user') tazu.currentView = 'prepare'

@@ -22,6 +22,7 @@ const text = (key: string) => globalLocaleMsg(`tazu.${key}`)
 /** Turns what the user tells of the coming talk into a framework of talking points. */
 export function usePreparation() {
   const isCheckingSensitive = ref(false)
+  const isConfirming = ref(false)
   /** The background that has passed the check. */
   const question = ref('')
   /** What is shown and edited: the AI's draft, or the background itself. */
@@ -34,6 +35,8 @@ export function usePreparation() {
   /** The confirmed framework, as the next session names it. */
   const profileId = ref('')
   const generations = useLatestOnly()
+  /** The check of the background and the confirmation of the framework, for which the user waits. */
+  const steps = useLatestOnly()
 
   /** Answers whether the background may be used. */
   async function submitQuestion(background: string) {
@@ -42,17 +45,19 @@ export function usePreparation() {
       toast.warning(text('inputTooLongWarning'))
       return false
     }
+    const turn = steps.begin()
     isCheckingSensitive.value = true
     try {
       const { passed, allMatches = [] } = await checkSensitiveWord(trimmed)
+      if (!turn.isLatest) return false
       if (passed) question.value = trimmed
       else toast.warning(text(allMatches.length ? 'sensitiveDetected' : 'sensitiveDetectedGeneric'))
       return passed
     } catch {
-      toast.error(text('checkSensitiveError'))
+      if (turn.isLatest) toast.error(text('checkSensitiveError'))
       return false
     } finally {
-      isCheckingSensitive.value = false
+      if (turn.isLatest) isCheckingSensitive.value = false
     }
   }
 
@@ -98,22 +103,30 @@ export function usePreparation() {
     })
   }
 
-  /** Answers whether the framework is confirmed, or there is none to confirm; tells the user if not. */
+  /**
+   * Answers whether the framework is confirmed, or there is none to confirm. Tells the user if not,
+   * unless the framework has been given up meanwhile.
+   */
   async function confirmFramework() {
     const confirmedText = frameworkContent.value
     if (!confirmedText.trim()) {
       profileId.value = ''
       return true
     }
+    const turn = steps.begin()
+    isConfirming.value = true
     try {
       const contentId = currentContentId.value || undefined
       const confirmed = await confirmSessionContext({ contentId, confirmedText })
+      if (!turn.isLatest) return false
       if (!confirmed.profileId) throw new Error('The service named no profile')
       profileId.value = confirmed.profileId
       return true
     } catch {
-      toast.error(text('confirmContentError'))
+      if (turn.isLatest) toast.error(text('confirmContentError'))
       return false
+    } finally {
+      if (turn.isLatest) isConfirming.value = false
     }
   }
 
@@ -122,8 +135,16 @@ export function usePreparation() {
     isGenerating.value = false
   }
 
+  /** Whoever still waits for a check or a confirmation is told that it has not succeeded. */
+  function abortSteps() {
+    steps.cancel()
+    isCheckingSensitive.value = false
+    isConfirming.value = false
+  }
+
   function resetPrepareState() {
     abortGenerating()
+    abortSteps()
     question.value = ''
     frameworkContent.value = ''
     currentContentId.value = ''
@@ -134,6 +155,7 @@ export function usePreparation() {
 
   return {
     isCheckingSensitive,
+    isConfirming,
     question,
     frameworkContent,
     isGenerating,
@@ -146,6 +168,7 @@ export function usePreparation() {
     retryFramework,
     confirmFramework,
     abortGenerating,
+    abortSteps,
     resetPrepareState,
   }
 }

@@ -9,8 +9,11 @@ export interface TazuQaItem {
   question: string
   /** Markdown. */
   answer: string
-  /** "streaming" from the first word of the question on. */
-  status: 'streaming' | 'completed' | 'cancelled'
+  /**
+   * "streaming" from the first word of the question on. "interrupted": the connection was lost while
+   * the answer grew; it may go on over the next one.
+   */
+  status: 'streaming' | 'interrupted' | 'completed' | 'cancelled'
   startTime: number
   modelName?: string
   /** As the service gives it: "user_stop" or another. */
@@ -30,14 +33,27 @@ export function noteSpeech(
 
 /**
  * Joins an answer to its question. The service names the question only by its words; where they are
- * none that was heard, the answer is for the latest question that has none.
+ * none that was heard, the answer is for the latest question that has none. A second answer to a
+ * question stands for itself.
  */
 export function noteAnswer(list: TazuQaItem[], { qaId, question, modelName }: TazuAnswerStart) {
   if (list.some(item => item.qaId === qaId)) return
-  const waiting = list.filter(item => !item.qaId)
-  const item = waiting.findLast(item => item.question === question) ?? waiting.at(-1)
+  const named = list.filter(item => item.question === question)
+  const item = (named.length > 0 ? named : list).findLast(item => !item.qaId)
   if (item) Object.assign(item, { qaId, modelName })
   else list.push({ ...newItem({ seq: 0, question }), qaId, modelName })
+}
+
+/** Adds the next piece of an answer. */
+export function noteChunk(item: TazuQaItem, delta: string) {
+  item.answer += delta
+  if (item.status === 'interrupted') item.status = 'streaming'
+}
+
+export function interruptAnswers(list: TazuQaItem[]) {
+  for (const item of list) {
+    if (item.qaId && item.status === 'streaming') item.status = 'interrupted'
+  }
 }
 
 const newItem = (heard: Pick<TazuQaItem, 'seq' | 'question'>): TazuQaItem => ({

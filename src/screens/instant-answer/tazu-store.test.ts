@@ -52,9 +52,10 @@ beforeEach(() => {
   localStorage.clear()
   setActivePinia(createPinia())
   service.createInterviewSession.mockResolvedValue({ sessionId: 'one', wsPath: '/answers' })
-  for (const order of ['start', 'stop', 'pause', 'resume'] as const)
+  for (const order of ['start', 'stop', 'pause', 'resume', 'changeLanguage'] as const)
     shell[order].mockResolvedValue({ success: true })
   store = useTazuStore()
+  store.currentLanguage = options.language
   return () => vi.useRealTimers()
 })
 
@@ -117,6 +118,13 @@ describe('a session', () => {
     ])
   })
 
+  it('answers in the language that was chosen while it was being made', async () => {
+    const started = store.startRecording(options)
+    store.setLanguage('zh')
+    expect(await started).toBe(true)
+    expect(shell.changeLanguage.mock.calls).toEqual([[{ language: 'zh' }]])
+  })
+
   it('does not begin when it has been ended while the service was slow', async () => {
     let answer = (_: object) => {}
     service.createInterviewSession.mockReturnValueOnce(new Promise(resolve => (answer = resolve)))
@@ -162,12 +170,31 @@ describe('questions and answers', () => {
     tell('onAnswerDone', { qaId: 'b', answer: 'Because.' })
     tell('onAnswerStart', { qaId: 'c', question: 'And then?', modelName: 'm' })
     tell('onAnswerStart', { qaId: 'c', question: 'And then?', modelName: 'm' })
+    hear(4, 'What')
+    tell('onAnswerStart', { qaId: 'd', question: 'Who are you?', modelName: 'm' })
     expect(answers()).toEqual([
       ['Who are you?', 'a', 'cancelled'],
       ['Why now?', 'b', 'completed'],
       ['And then?', 'c', 'streaming'],
+      ['What', '', 'streaming'],
+      ['Who are you?', 'd', 'streaming'],
     ])
-    expect(store.qaList.map(({ answer }) => answer)).toEqual(['I ', 'Because.', ''])
+    expect(store.qaList.map(({ answer }) => answer)).toEqual(['I ', 'Because.', '', '', ''])
+  })
+
+  it('stop growing with the connection, and go on where the service does', () => {
+    for (const qaId of ['a', 'b', 'c']) {
+      tell('onAnswerStart', { qaId, question: qaId, modelName: 'm' })
+      tell('onAnswerChunk', { qaId, delta: 'One' })
+    }
+    tell('onAnswerDone', { qaId: 'a', answer: 'One.' })
+    tell('onError', { code: 'WS_CLOSED', message: 'lost', fatal: true })
+    tell('onAnswerChunk', { qaId: 'c', delta: ' two' })
+    expect(store.qaList.map(({ answer, status }) => [answer, status])).toEqual([
+      ['One.', 'completed'],
+      ['One', 'interrupted'],
+      ['One two', 'streaming'],
+    ])
   })
 
   it('need a numbered utterance; other speech only counts as a voice', () => {
@@ -216,6 +243,25 @@ describe('the framework', () => {
     expect(service.querySessionContext).toHaveBeenCalledTimes(30)
     expect([store.frameworkContent, store.fullGeneratedContent]).toEqual(['My background', ''])
     expect(toast.error).toHaveBeenCalledOnce()
+  })
+
+  it('leaves nothing to whoever comes next, though its replies are late', async () => {
+    let answer = (_: object) => {}
+    const late = () => new Promise(resolve => (answer = resolve))
+    service.checkSensitiveWord.mockReturnValueOnce(late())
+    const submitted = store.submitQuestion('Another background')
+    store.reset()
+    expect(store.isCheckingSensitive).toBe(false)
+    answer({ passed: true })
+    expect([await submitted, store.question]).toEqual([false, ''])
+
+    store.frameworkContent = 'Mine'
+    service.confirmSessionContext.mockReturnValueOnce(late())
+    const confirmed = store.confirmFramework()
+    store.reset()
+    answer({ profileId: 'p' })
+    expect([await confirmed, store.profileId]).toEqual([false, ''])
+    expect(toast.error).not.toHaveBeenCalled()
   })
 
   it('is forgotten when it is given up, and confirmed as the user has left it', async () => {

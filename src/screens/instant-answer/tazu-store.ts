@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import type { TazuLanguage } from '@/shell/bridge/contract'
 import { store } from '../foundation/storage'
-import { useAnswerSession } from './answer-session'
+import { type RecordingOptions, useAnswerSession } from './answer-session'
 import { usePreparation } from './preparation'
 
 const STORAGE_KEY_LANGUAGE = 'tazu:language'
@@ -26,6 +26,14 @@ export const useTazuStore = defineStore('ta-zu', () => {
     if (session.isLive.value) void session.changeLanguage(language)
   }
 
+  async function startRecording(options: RecordingOptions) {
+    const hasStarted = await session.startRecording(options)
+    // The user may have chosen another one while the session was being made.
+    if (hasStarted && currentLanguage.value !== options.language)
+      void session.changeLanguage(currentLanguage.value)
+    return hasStarted
+  }
+
   /** Back to the beginning; a running session is to be stopped first. */
   function reset({ keepEntry = false } = {}) {
     resetSession()
@@ -34,5 +42,14 @@ export const useTazuStore = defineStore('ta-zu', () => {
     currentView.value = 'entry'
   }
 
-  return { currentView, currentLanguage, inputText, ...preparation, ...session, setLanguage, reset }
+  return {
+    currentView,
+    currentLanguage,
+    inputText,
+    ...preparation,
+    ...session,
+    startRecording,
+    setLanguage,
+    reset,
+  }
 })

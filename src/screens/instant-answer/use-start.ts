@@ -1,6 +1,5 @@
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { REALTIME_TASK_IDS, useTakeover } from '../app/takeover'
-import { holdOwner } from '../foundation/belongings'
 import { reportTazu } from './report'
 import { useTazuStore } from './tazu-store'
 
@@ -12,7 +11,7 @@ export function useStart(begin: () => unknown) {
   const tazu = useTazuStore()
   const takeOver = useTakeover(REALTIME_TASK_IDS.TA_ZU)
   const isAsking = ref(false)
-  const isBusy = ref(false)
+  const isBusy = computed(() => tazu.isConfirming || tazu.isStarting)
 
   async function start() {
     if (isBusy.value) return
@@ -27,18 +26,10 @@ export function useStart(begin: () => unknown) {
   async function startAnyway() {
     if (isBusy.value) return
     tazu.abortGenerating()
-    isBusy.value = true
-    const view = tazu.currentView
-    const isSameOwner = holdOwner()
-    try {
-      const isReady = await tazu.confirmFramework()
-      if (!isReady || !isSameOwner() || tazu.currentView !== view) return
-      const select_language = tazu.currentLanguage === 'zh' ? 'ch' : 'en'
-      reportTazu('click_tazu_begin', { select_language })
-      await begin()
-    } finally {
-      isBusy.value = false
-    }
+    if (!(await tazu.confirmFramework())) return
+    const select_language = tazu.currentLanguage === 'zh' ? 'ch' : 'en'
+    reportTazu('click_tazu_begin', { select_language })
+    begin()
   }
 
   return { start, startAnyway, isAsking, isBusy }

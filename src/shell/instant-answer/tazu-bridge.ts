@@ -46,7 +46,8 @@ export function registerTazuIPC() {
     stop: () => answer(recorder => recorder.stopRecording()),
     pause: () => order(recorder => recorder.pauseRecording()),
     resume: () => answer(resume),
-    cancelAnswer: ({ qaId, reason }) => order(recorder => recorder.cancelAnswer(qaId, reason)),
+    cancelAnswer: ({ qaId, reason }) =>
+      answer(recorder => ({ success: recorder.cancelAnswer(qaId, reason) })),
     changeLanguage: ({ language }) => order(recorder => recorder.changeLanguage(language)),
     log({ event, details }) {
       tazuLog(event, details)

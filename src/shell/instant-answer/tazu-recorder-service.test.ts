@@ -16,6 +16,7 @@ const startCapture = vi.hoisted(() =>
 vi.mock('electron', () => ({ net: {} }))
 vi.mock('node:timers/promises', () => ({
   setTimeout: (time: number) => new Promise(resolve => setTimeout(resolve, time)),
+  setImmediate: async () => {},
 }))
 vi.mock('./answer-log', () => ({ tazuLog() {}, startTazuLog() {} }))
 vi.mock('../sound-capture', () => ({
@@ -105,17 +106,18 @@ it('sends all sound in numbered frames, over a pause, and says when it ends', as
   expect(events).toEqual(['recording', 'paused', 'recording', 'stopped'])
 })
 
-it('goes on over a new connection only when told to, and counts anew', async () => {
+it('goes on over a new connection only when told to, counts anew, and keeps the chosen language', async () => {
   const first = start()
   first.onLost(new LostConnection('lost', 1006))
   expect(events).toEqual(['recording', 'WS_CLOSED'])
   recorder.pauseRecording()
+  recorder.changeLanguage('zh')
   const resumed = recorder.resumeRecording()
   expect(startCapture).toHaveBeenCalledOnce()
   connections[1]!.onOpen()
   expect(await resumed).toBe(true)
   hear(2560)
-  expect(sentOn(connections[1]!)).toEqual([[2565, 0]])
+  expect(sentOn(connections[1]!)).toEqual(['set_answer_language', [2565, 0]])
 })
 
 it('gives up a connection that is being made when the session ends, and tells nobody', async () => {

@@ -2,6 +2,7 @@
  * Hears the computer's sound for the answer service. The sound flows only while the status is
  * "recording"; a session that another one has replaced reaches nobody any more.
  */
+import { setImmediate as afterReply } from 'node:timers/promises'
 import { messageOf } from '@/common/error-message'
 import type {
   TazuError,
@@ -24,6 +25,8 @@ export interface TazuRecorderEvents {
 /** What belongs to one session, from its start to its end. */
 interface Session {
   options: TazuStartOptions
+  /** The language chosen since the session was made; each new connection has to be told. */
+  language?: TazuLanguage
   capture?: Capture
   client?: TazuWsClient
 }
@@ -106,12 +109,16 @@ export class TazuRecorderService {
     return stopping
   }
 
+  /** Answers whether the service is told. */
   cancelAnswer(qaId: string, reason: string) {
-    this.#client('cancelAnswer')?.cancelAnswer(qaId, reason)
+    return this.#session?.client?.cancelAnswer(qaId, reason) ?? false
   }
 
+  /** Counts for the answers to come, also where the connection is still to be made. */
   changeLanguage(language: TazuLanguage) {
-    this.#client('changeLanguage')?.changeLanguage(language)
+    if (!this.#session) return
+    this.#session.language = language
+    this.#session.client?.changeLanguage(language)
   }
 
   /** Ends everything, for when no page is left that shows it or could try again. */
@@ -201,7 +208,9 @@ export class TazuRecorderService {
   #connectInBackground(session: Session) {
     const client = this.#createClient(session)
     session.client = client
-    client.connect().catch(error => {
+    client.connect().catch(async error => {
+      // An invalid address fails at once, but the pages have to hear of the start first.
+      await afterReply()
       if (error instanceof ConnectCancelled || session.client !== client) return
       const message = `网络连接失败: ${messageOf(error)}`
       this.#tell(session, { code: 'WS_CONNECT_FAILED', message, fatal: true })
@@ -212,6 +221,9 @@ export class TazuRecorderService {
   #createClient(session: Session): TazuWsClient {
     const client = new TazuWsClient({
       wsUrl: session.options.wsUrl,
+      onOpen() {
+        if (session.language) client.changeLanguage(session.language)
+      },
       onEvent: event => {
         if (this.#session === session) this.events.onServerEvent(event)
       },
@@ -225,12 +237,6 @@ export class TazuRecorderService {
   #tell(session: Session, error: TazuError) {
     console.error('[Tazu]', error.code, error.message)
     if (this.#session === session) this.events.onError(error)
-  }
-
-  #client(purpose: string) {
-    const client = this.#session?.client
-    if (!client) console.warn(`[Tazu] Not connected: ${purpose}`)
-    return client
   }
 
   /** Lets go of the sound at once, and of the connection as soon as it has been told. */

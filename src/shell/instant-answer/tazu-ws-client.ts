@@ -26,6 +26,7 @@ type TazuControlMessage =
 
 export interface TazuWsClientOptions {
   wsUrl: string
+  onOpen(): void
   onEvent(event: TazuServerEvent): void
   onError(error: TazuError): void
 }
@@ -63,6 +64,7 @@ export class TazuWsClient {
           {
             onOpen: () => {
               this.#begin()
+              this.options.onOpen()
               resolve()
             },
             onMessage: bytes => this.#receive(bytes),
@@ -94,8 +96,9 @@ export class TazuWsClient {
     this.#pending = sound
   }
 
+  /** Answers whether the service is told. */
   cancelAnswer(qaId: string, reason: string) {
-    this.#sendControl({ type: 'cancel_answer', qaId, reason })
+    return this.#sendControl({ type: 'cancel_answer', qaId, reason })
   }
 
   changeLanguage(language: TazuLanguage) {
@@ -177,8 +180,9 @@ export class TazuWsClient {
   }
 
   #sendControl(message: TazuControlMessage) {
-    if (this.#socket?.isOpen) this.#send(JSON.stringify(message))
-    else console.warn('[Tazu] Not connected, so this is not sent:', message.type)
+    if (this.#socket?.isOpen) return this.#send(JSON.stringify(message))
+    console.warn('[Tazu] Not connected, so this is not sent:', message.type)
+    return false
   }
 
   #send(message: string | Uint8Array<ArrayBuffer>) {
