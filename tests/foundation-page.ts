@@ -34,6 +34,7 @@ export interface Foundation {
   toast: { success(text: string): void; closeAll(): void }
   reactive<T extends object>(state: T): T
   bindCrossWindowSync(options: object): () => void
+  renderMarkdown(text: string, before?: object[]): object[]
 }
 
 type Reply = { code: string; data: unknown }

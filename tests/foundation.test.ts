@@ -384,3 +384,19 @@ it('keeps a record equal in two windows without an echo', async () => {
       pushes: [{ text: 'typed', list: [1, 2] }],
     })
 })
+
+it.each([
+  ['with HTML in a row', '1. one **bold**\n2. two\n   - inner\n3. three <b>x</b>\n4. four'],
+  ['with HTML that has rows of its own', '- one <li>two</li>\n- three\n- four'],
+  ['with a table', '| a | b |\n| --- | :-: |\n| 1 | <i>2</i> |\n| 3 | 4 |\n\nThe end.'],
+])('draws a growing Markdown text %s as it is at the end', async (_, text) => {
+  const page = await installation.openWindow()
+  const { whole, grown } = await page.evaluate(text => {
+    const cuts = Array.from({ length: text.length }, (_, cut) => text.slice(0, cut))
+    return {
+      whole: foundation.renderMarkdown(text),
+      grown: cuts.map(start => foundation.renderMarkdown(text, foundation.renderMarkdown(start))),
+    }
+  }, text)
+  for (const blocks of grown) expect(blocks).toEqual(whole)
+})

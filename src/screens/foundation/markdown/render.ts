@@ -97,41 +97,26 @@ function renderRows(
   const isGrowing = known?.rows?.isLoose === isLoose && token.raw.startsWith(known.source)
   // The last row that was there may have been cut in the middle of a word.
   const settled = isGrowing ? (known.rows?.html.slice(0, -1) ?? []) : []
-  const { head, rows } = drawRows(withoutRows(token, settled.length), toHtml)
+  const rest =
+    token.type === 'list'
+      ? { ...token, items: token.items.slice(settled.length) }
+      : { ...token, rows: token.rows.slice(settled.length) }
+  const template = document.createElement('template')
+  template.innerHTML = toHtml(rest)
+  const element = template.content.firstElementChild
+  const body = token.type === 'list' ? element : element?.querySelector('tbody')
+  const rows = [...settled, ...Array.from(body?.children ?? [], row => row.innerHTML)]
+  // HTML that is open at the end of a row, or has rows of its own, spills over: then nothing is settled.
+  const count = token.type === 'list' ? token.items.length : token.rows.length
+  if (rows.length !== count) return { source: token.raw, html: toHtml(token) }
   return {
     source: token.raw,
-    html: head,
+    html: element?.querySelector('thead')?.innerHTML ?? '',
     rows: {
       kind: token.type === 'table' ? 'table' : token.ordered ? 'ol' : 'ul',
       ...(token.type === 'list' && token.ordered && { start: Number(token.start) }),
       isLoose,
-      html: [...settled, ...rows],
+      html: rows,
     },
-  }
-}
-
-const withoutRows = (token: TokenWithRows, count: number) =>
-  token.type === 'list'
-    ? { ...token, items: token.items.slice(count) }
-    : { ...token, rows: token.rows.slice(count) }
-
-function drawRows(
-  token: TokenWithRows,
-  toHtml: (token: Token) => string,
-): { head: string; rows: string[] } {
-  const template = document.createElement('template')
-  template.innerHTML = toHtml(token)
-  const element = template.content.firstElementChild
-  const body = token.type === 'list' ? element : element?.querySelector('tbody')
-  const rows = [...(body?.children ?? [])].map(row => row.innerHTML)
-  const head = element?.querySelector('thead')?.innerHTML ?? ''
-  if (token.type === 'table') return { head, rows }
-  // A tag that an entry leaves open reaches out of it, and adds entries that are none.
-  const { items } = token
-  if (rows.length === items.length) return { head, rows }
-  if (items.length < 2) return { head, rows: rows.slice(0, items.length) }
-  return {
-    head,
-    rows: items.flatMap(item => drawRows({ ...token, items: [item] }, toHtml).rows),
   }
 }

@@ -4,6 +4,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { safeCopy } from '../clipboard'
 import { bindCrossWindowSync } from '../cross-window-sync'
 import { initI18nLocale } from '../locales'
+import { renderMarkdown } from '../markdown/render'
 import { createPage } from '../page'
 import { request, requestWithAbort } from '../request'
 import { toast } from '../toast'
@@ -28,5 +29,6 @@ Object.assign(globalThis, {
     safeCopy,
     reactive,
     bindCrossWindowSync,
+    renderMarkdown,
   },
 })
