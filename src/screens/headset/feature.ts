@@ -1,10 +1,11 @@
-import { defineAsyncComponent, onScopeDispose, watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import type { Feature } from '../app/features'
 import { REALTIME_TASK_IDS } from '../app/takeover'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { useHeadsetStore } from './earbuds/headset-store'
+import AiSimulSessionDialogs from './session/AiSimulSessionDialogs.vue'
 import { useAiSimulSessionStore } from './session/session-store'
 
 /** The earbuds connect by themselves while somebody is signed in. */
@@ -47,7 +48,7 @@ export default {
       if (!result.ok) throw new Error(result.error.message)
     },
   },
-  dialogs: defineAsyncComponent(() => import('./session/AiSimulSessionDialogs.vue')),
+  dialogs: AiSimulSessionDialogs,
   headset() {
     const { isConnected, isLeftEarConnected, isRightEarConnected, deviceInfo } = useHeadsetStore()
     if (!isConnected) return
