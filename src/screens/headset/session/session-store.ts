@@ -206,13 +206,17 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
     snapshot: snapshot.value,
   })
 
+  const callOff = () => refuse(CALLED_OFF, 'The start was called off')
+
   const starts = useLatestOnly()
 
   async function start(domain: string) {
     const turn = starts.begin()
     isStarting.value = true
     try {
-      return await command(() => prepareAndStart(domain, () => turn.isLatest))
+      const result = await command(() => prepareAndStart(domain, () => turn.isLatest))
+      // The engine calls a start that was stopped a failure.
+      return result.ok || turn.isLatest ? result : callOff()
     } finally {
       if (turn.isLatest) isStarting.value = false
     }
@@ -233,7 +237,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
     }
     const greeting = await greetingFor(sourceLang, targetLang)
     // Another task, a sign-out or the end of the application has come in between.
-    if (!isWanted() || !isSameLogin()) return refuse(CALLED_OFF, 'The start was called off')
+    if (!isWanted() || !isSameLogin()) return callOff()
     isSessionLogin = isSameLogin
     const { userInfo, session } = useUserStore()
     return useEngine().start({

@@ -241,6 +241,17 @@ describe('the start', () => {
     expect(await started).toMatchObject({ ok: false, error: { code: CALLED_OFF } })
     expect(engine.start).not.toHaveBeenCalled()
   })
+
+  it('is called off by a stop that reaches the engine after it', async () => {
+    const store = await openStore()
+    let answer = (_: unknown) => {}
+    engine.start.mockReturnValue(new Promise(resolve => (answer = resolve)))
+    const started = store.start('general')
+    await flushPromises()
+    await store.stop()
+    answer(refused('unknown'))
+    expect(await started).toMatchObject({ ok: false, error: { code: CALLED_OFF } })
+  })
 })
 
 describe('another language during a session', () => {

@@ -64,13 +64,19 @@ export function closeClients(session: Session) {
   session.clients = {}
 }
 
-/** Ends both connections; answers how many there were and how many the service has confirmed. */
+/**
+ * Ends both connections, new ones as soon as they are there; neither waits for the other. Answers how many
+ * ends the service has confirmed, and the first failure.
+ */
 export async function finishClients({ clients }: Session, lastSession: boolean) {
-  const finishes = await Promise.allSettled(
-    Object.values(clients).map(client => client.finish(lastSession)),
-  )
+  const finish = async (client: EarphoneWsClient) => {
+    if (client.isNew) await client.connect()
+    return client.finish(lastSession)
+  }
+  const finishes = await Promise.allSettled(Object.values(clients).map(finish))
   const completed = finishes.filter(one => one.status === 'fulfilled' && one.value).length
-  return { count: finishes.length, completed }
+  const failure: unknown = finishes.find(one => one.status === 'rejected')?.reason
+  return { completed, failure }
 }
 
 /** Ends the records that the service has named, after a start that came to nothing. */

@@ -89,6 +89,9 @@ export class EarphoneWsClient {
     })
   }
 
+  /** Nobody has asked for the connection yet. */
+  isNew = true
+
   getRecordId = () => this.#recordId
   getSessionId = () => this.#session
   getBufferedAmount = () => this.#socket?.unsent ?? 0
@@ -96,6 +99,7 @@ export class EarphoneWsClient {
 
   /** Settles with the handshake. Called again, it answers the same until the connection is gone. */
   connect() {
+    this.isNew = false
     if (this.#connection) return this.#connection.outcome
     this.#cid = newId()
     this.#traceId = newId()
@@ -119,6 +123,11 @@ export class EarphoneWsClient {
       this.#failConnect(error as Error)
     }
     return connection.outcome
+  }
+
+  /** Gives up a connection that the service has not confirmed yet. */
+  cancelConnect() {
+    if (this.#connection && !this.#ready) this.close()
   }
 
   sendAudio(packet: Uint8Array) {

@@ -46,7 +46,7 @@ export class Engine {
   readonly publisher: TranscriptPublisher
   snapshot = idleSnapshot()
   session: Session | undefined
-  /** Settles with the stop that is under way. */
+  /** Settles with the stop that is under way, as long as no start follows it. */
   stopping: Promise<AiSimulCommandResult> | undefined
   /** Advanced by every start and every end, so that what comes late belongs to no session. */
   generation = 0

@@ -13,7 +13,7 @@ import { closeClients } from './connections'
 import type { Engine } from './engine'
 import { summarizeEvent } from './headset-summary'
 import { canResumeAfter, pauseHeadset, pauseSession } from './pause'
-import { refreshDeviceAvailability } from './recorder'
+import { refreshDeviceAvailability, silenceLater } from './recorder'
 import { resumeSession } from './resume'
 import type { Session } from './session'
 import { normalizeError, recoverableError } from './session-error'
@@ -30,8 +30,10 @@ export function handleHeadsetEvent(engine: Engine, session: Session, event: Head
       return meetWorkState(engine, session, event.payload)
     case 'recorderStateChanged': {
       const { sessionId, state } = event.payload
-      if (sessionId === session.recorderSessionId && state === 'interrupted')
-        meetInterruption(engine, session)
+      if (sessionId !== session.recorderSessionId) return
+      if (state === 'interrupted') meetInterruption(engine, session)
+      // The headset may obey a resume after it was given up.
+      if (state === 'recording') silenceLater(engine, session)
       return
     }
     case 'error':
@@ -81,7 +83,7 @@ function meetWorkState(engine: Engine, session: Session, { state }: HeadsetWorkS
   if (!session.activationStarted) return
   if (status === 'running') return void requestStop(engine, 'meetingDisconnected')
   // A meeting that ends while the session is being brought to life must not leave it running alone.
-  if (status !== 'starting' && status !== 'resuming') return
+  if (!['starting', 'resuming', 'reconnecting'].includes(status)) return
   engine.react(() => {
     if (engine.isRunning(session) && !session.meetingConnected)
       void requestStop(engine, 'meetingDisconnected')

@@ -10,9 +10,9 @@ import {
 import type { Engine } from './engine'
 import { startGreeting } from './greeting'
 import { SIDES } from './protocol'
+import { silenceRecorder } from './recorder'
 import type { Session } from './session'
 import { normalizeError, recoverableError } from './session-error'
-import { LEASE_OWNER } from './session-headset'
 
 /** To be called from within a step of the chain. */
 export async function updateLanguage(
@@ -47,7 +47,7 @@ export async function updateLanguage(
     closeClients(session)
     // The windows go back to the pair that they showed before, and so does the session.
     setLanguages(session, { ...previous, voice, greeting })
-    await engine.headset.pauseRecorder(session.recorderProgress, LEASE_OWNER).catch(() => {})
+    await silenceRecorder(engine, session)
     const error = normalizeError(failure, true)
     engine.log(session, 'languageUpdateFailed', { code: error.code, message: error.message })
     engine.setStatus('paused', 'networkError', true)

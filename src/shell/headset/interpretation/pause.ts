@@ -3,7 +3,7 @@ import type { AiSimulCommandResult, AiSimulPauseCause } from '../../bridge/contr
 import { closeClients, finishClients } from './connections'
 import type { Engine } from './engine'
 import { SIDES } from './protocol'
-import { logRecorderFailure } from './recorder'
+import { logRecorderFailure, silenceLater } from './recorder'
 import type { Session } from './session'
 import { normalizeError } from './session-error'
 import { LEASE_OWNER } from './session-headset'
@@ -80,5 +80,6 @@ export async function pauseHeadset(
   } catch (failure) {
     await logRecorderFailure(engine, session, 'pauseRecorder', failure)
     if (!isDeviceCause) throw failure
+    silenceLater(engine, session)
   }
 }

@@ -4,10 +4,10 @@ import type { AiSimulError, AiSimulSide } from '../../bridge/contract'
 import { closeClients, connectClientPair, createClients, finishClients } from './connections'
 import type { Engine } from './engine'
 import { reachDurationLimit } from './limits'
+import { silenceRecorder } from './recorder'
 import { goOn } from './resume'
 import type { Session } from './session'
 import { DURATION_LIMIT_REACHED, normalizeError, recoverableError } from './session-error'
-import { LEASE_OWNER } from './session-headset'
 import { failSession, requestStop, stopSession } from './stop'
 import { wait } from './time-limit'
 
@@ -70,7 +70,7 @@ async function reconnect(
     await failSession(engine, failure)
     return
   }
-  await engine.headset.pauseRecorder(session.recorderProgress, LEASE_OWNER).catch(() => {})
+  await silenceRecorder(engine, session)
   await finishClients(session, false)
   closeClients(session)
 

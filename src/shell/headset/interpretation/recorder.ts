@@ -10,6 +10,10 @@ import { normalizeError } from './session-error'
 import { LEASE_OWNER } from './session-headset'
 import { COMPRESSION_RATIO } from './session-uplink'
 
+/** Doubles with every retry, since earbuds that hang hold up whatever else is asked of a session. */
+const FIRST_SILENCE_DELAY_MS = 1000
+const MOST_SILENCE_RETRIES = 5
+
 /** Never fails: a headset that can't be asked is not available. */
 export async function refreshDeviceAvailability(engine: Engine, session: Session) {
   const { device } = session
@@ -57,6 +61,30 @@ export async function restoreRecorder(engine: Engine, session: Session) {
     return startRecorder(engine, session)
   }
   session.recorderTime.start()
+}
+
+/** Closes the microphones of a session that doesn't go on, if need be with another try. */
+export async function silenceRecorder(engine: Engine, session: Session) {
+  try {
+    await engine.headset.pauseRecorder(session.recorderProgress, LEASE_OWNER)
+  } catch {
+    silenceLater(engine, session)
+  }
+}
+
+/** A paused session must not listen: its recorder is paused again until the headset obeys. */
+export function silenceLater(engine: Engine, session: Session, retries = 0) {
+  const silence = async () => {
+    if (!engine.isCurrent(session) || engine.snapshot.status !== 'paused') return
+    try {
+      const { activeSessionId, recorderState } = await engine.headset.getSnapshot()
+      if (activeSessionId === session.recorderSessionId && recorderState === 'recording')
+        await engine.headset.pauseRecorder(session.recorderProgress, LEASE_OWNER)
+    } catch {
+      if (retries < MOST_SILENCE_RETRIES) silenceLater(engine, session, retries + 1)
+    }
+  }
+  setTimeout(() => engine.react(silence), FIRST_SILENCE_DELAY_MS * 2 ** retries)
 }
 
 /** Notes what the headset itself says beside a command that it has refused. */

@@ -3,10 +3,9 @@ import type { AiSimulCommandResult } from '../../bridge/contract'
 import { closeClients, connectClientPair, createClients } from './connections'
 import type { Engine } from './engine'
 import { startNoContentTimer } from './limits'
-import { refreshDeviceAvailability, restoreRecorder } from './recorder'
+import { refreshDeviceAvailability, restoreRecorder, silenceRecorder } from './recorder'
 import type { Session } from './session'
 import { normalizeError, recoverableError } from './session-error'
-import { LEASE_OWNER } from './session-headset'
 
 /** To be called from within a step of the chain. */
 export async function resumeSession(engine: Engine): Promise<AiSimulCommandResult> {
@@ -57,7 +56,7 @@ export async function goOn(engine: Engine, session: Session) {
     await playback.startRequired(options.listening)
   } catch (failure) {
     // A session that doesn't go on must not listen either.
-    await engine.headset.pauseRecorder(session.recorderProgress, LEASE_OWNER).catch(() => {})
+    await silenceRecorder(engine, session)
     throw failure
   }
   session.speechGateOpen = true

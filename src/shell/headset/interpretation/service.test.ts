@@ -70,6 +70,14 @@ it('waits for the meeting, and ends with it', async () => {
   await rig.pass(500)
   expect(status()).toBe('idle')
   expect(rig.ended()).toMatchObject([{ reason: 'meetingDisconnected' }])
+
+  await rig.run()
+  rig.headset.emit('workStateChanged', { state: 4 })
+  await rig.pass(100)
+  rig.cloud.latest('local').cut()
+  rig.headset.emit('workStateChanged', { state: 0 })
+  await rig.pass(3000)
+  expect(status()).toBe('idle')
 })
 
 it('tries to connect four times, each with new records, then says why and lets the next start', async () => {
@@ -119,6 +127,59 @@ it('rests with a reason when nobody answers any more, and can be resumed', async
   const resume = rig.service.resume()
   await rig.pass(100)
   expect(await resume).toMatchObject({ ok: true, snapshot: { status: 'running' } })
+})
+
+it.each([
+  [
+    'obeys a resume only after it was given up',
+    async () => {
+      const pause = rig.service.pause()
+      await rig.pass(100)
+      await pause
+      rig.headset.hanging.add('recorder.resume')
+      void rig.service.resume()
+      await rig.pass(6000)
+      const { activeSessionId: sessionId = '' } = rig.headset.snapshot
+      rig.headset.snapshot.recorderState = 'recording'
+      rig.headset.emit('recorderStateChanged', { sessionId, state: 'recording' })
+    },
+  ],
+  [
+    'refuses to pause while the connections are gone',
+    async () => {
+      rig.headset.failing.add('recorder.pause')
+      rig.cloud.handshakes = Array(6).fill('refuse')
+      rig.cloud.latest('remote').cut()
+      await rig.pass(8000)
+      rig.headset.failing.clear()
+    },
+  ],
+])('does not listen while it is paused, when the headset %s', async (_, upset) => {
+  await rig.run()
+  await upset()
+  expect(status()).toBe('paused')
+  await rig.pass(5000)
+  expect(rig.headset.isRecording).toBe(false)
+})
+
+it('stops at once while a silent service is waited for, and ends the record that it can', async () => {
+  rig.cloud.handshakes = ['', 'silent']
+  const start = rig.run()
+  await rig.pass(100)
+  void rig.service.stop()
+  await rig.pass(500)
+  expect(await start).toMatchObject({ ok: false, snapshot: { status: 'idle' } })
+
+  await rig.run()
+  const pause = rig.service.pause()
+  await rig.pass(100)
+  await pause
+  rig.cloud.handshakes = ['', 'silent']
+  void rig.service.stop()
+  await rig.pass(10_000)
+  expect(rig.ended()).toMatchObject([{ historySaveStatus: 'partial' }])
+  const ends = [...rig.cloud.records.values()].map(({ isClosed }) => isClosed)
+  expect(ends).toEqual([true, true, false])
 })
 
 it('pauses for a lost earbud, and goes on with both', async () => {
@@ -313,6 +374,13 @@ it('keeps one session of two starts, and none of a start that is stopped', async
   void rig.service.stop('user')
   await rig.pass(500)
   expect(rig.ended()).toMatchObject([{ reason: 'logout' }])
+
+  await rig.run()
+  void rig.service.stop()
+  void rig.service.start(startOptions())
+  void rig.service.stop()
+  await rig.pass(500)
+  expect(status()).toBe('idle')
 
   const start = rig.service.start(startOptions())
   await rig.pass(5)

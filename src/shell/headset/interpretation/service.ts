@@ -32,6 +32,8 @@ export class AiSimultaneousInterpretationService {
   }
 
   start(options: AiSimulStartOptions) {
+    // A stop that comes after this start is meant for it, and not the one that is under way.
+    this.#engine.stopping = undefined
     return this.#engine.enqueue(() => startSession(this.#engine, options))
   }
 

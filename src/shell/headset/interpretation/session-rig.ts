@@ -42,6 +42,7 @@ interface Header {
 /** A connection as the service sees it. */
 class RigSocket {
   isOpen = false
+  isLetGo = false
   unsent = 0
   readonly headers: Header[] = []
   readonly payloads: Uint8Array[] = []
@@ -61,6 +62,7 @@ class RigSocket {
   }
 
   open() {
+    if (this.isLetGo) return
     this.isOpen = true
     this.events.onOpen()
   }
@@ -84,6 +86,7 @@ class RigSocket {
   }
 
   letGo() {
+    this.isLetGo = true
     this.isOpen = false
   }
 }

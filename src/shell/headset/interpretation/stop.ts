@@ -4,13 +4,7 @@ import type {
   AiSimulEndReason,
   AiSimulSessionEvent,
 } from '../../bridge/contract'
-import {
-  closeClients,
-  connectClientPair,
-  createClients,
-  finishClients,
-  recordIds,
-} from './connections'
+import { closeClients, createClients, finishClients, recordIds } from './connections'
 import type { Engine } from './engine'
 import { SIDES } from './protocol'
 import type { Session } from './session'
@@ -34,13 +28,16 @@ export function requestStop(engine: Engine, reason: AiSimulEndReason) {
   if (session && !['idle', 'stopping'].includes(engine.snapshot.status)) {
     session.cancelRequested = true
     session.greeting?.cancel()
+    // A silent service would hold up the stop for as long as a connection may take.
+    for (const client of Object.values(session.clients)) client.cancelConnect()
   }
-  engine.stopping = engine
+  const stopping = engine
     .enqueue(() => stopSession(engine, reason))
     .finally(() => {
-      engine.stopping = undefined
+      if (engine.stopping === stopping) engine.stopping = undefined
     })
-  return engine.stopping
+  engine.stopping = stopping
+  return stopping
 }
 
 /** A failure that the session can't survive. */
@@ -118,11 +115,11 @@ async function finishRecords(
     if (!hasRecord) return 'not-requested'
     // A pause has closed the connections; the end of the records is told on new ones.
     createClients(engine, session)
-    await connectClientPair(session)
   }
-  const { completed } = await finishClients(session, true)
+  const { completed, failure } = await finishClients(session, true)
   await waitAtMost(PLAYERS_LIMIT_MS, session.playback.drain())
   await session.playback.waitForFormalPlayback(deadline)
+  if (failure) throw failure
   return completed === SIDES.length && session.failedSides.size === 0 ? 'complete' : 'partial'
 }
 
