@@ -295,6 +295,20 @@ describe('the editor', () => {
     await waitFor(() => expect(stored('末')).toContainEqual(['提单', 'Bill of lading']))
   })
 
+  it('shows a term that was stored although its answer got lost', async () => {
+    await openBase('断', [])
+    app.service.next(`${PATH}addHotwordContent`, { drop: 'after' })
+    await button('Add Term Pair').click()
+    await page.keyboard.type('提单')
+    await page.keyboard.press('Enter')
+    await message('Network error')
+    await cell(0, 'Chinese').fill('提单')
+    await page.keyboard.press('Enter')
+    await page.getByText('1/ 100').waitFor()
+    expect(await cell(0, 'Chinese').inputValue()).toBe('提单')
+    expect(stored('断')).toHaveLength(1)
+  })
+
   it('is closed before another user sees it', async () => {
     await openBase('我的', [['一', 'one']])
     const phone = '13800000059'

@@ -156,6 +156,11 @@ export function useAddRow(options: AddRowOptions) {
       await model.addTerminologyContent(glossary, row, texts)
       return true
     }
+    if (same.targetText === texts.targetText && model.isOpen(glossary) && model.isNews(same)) {
+      model.takeStored(glossary, row, texts, same)
+      await model.loadBaseInfo()
+      return true
+    }
     // Nobody can be asked about a glossary that is no longer in sight.
     if (same.targetText === texts.targetText || !model.isOpen(glossary)) {
       tell(warning(isSingle ? 'recognitionTerminologyRepeatWarn' : 'terminologyRepeatWarn'))

@@ -6,6 +6,7 @@ import {
   getHotwordBaseDetailInfo,
   type Identifier,
   type TerminologyBase,
+  type TermPair,
   updateHotwordContent,
 } from '../../foundation/api/termbases'
 import { holdOwner } from '../../foundation/belongings'
@@ -254,11 +255,22 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   /** Stores a new term; its row, if it is still shown, becomes that of the stored one. */
   async function addTerminologyContent(glossary: Glossary, row: TermRow, sent: TermTexts) {
     const base = baseDetail.value
-    const reply = await addHotwordContent({ ...glossary, ...sent })
+    const term = await addHotwordContent({ ...glossary, ...sent })
       .then(dataOf)
       .catch(handleRefusal)
+    takeStored(glossary, row, sent, term)
+    // A count that has been loaded meanwhile may have the term already.
+    if (baseDetail.value === base) base[countField(glossary)] += 1
+    else await loadBaseInfo()
+  }
+
+  /** Whether the service has got a term since the list was loaded, from elsewhere or without telling. */
+  const isNews = ({ contentId }: TermPair) => !searchValue.value && !cacheContentList.has(contentId)
+
+  /** Lets the row of a new term become that of the stored one. */
+  function takeStored(glossary: Glossary, row: TermRow, sent: TermTexts, term: TermPair) {
     changes += 1
-    const { contentId, srcText, targetText } = reply
+    const { contentId, srcText, targetText } = term
     const stored = { srcText: srcText ?? sent.srcText, targetText: targetText ?? sent.targetText }
     row.contentId = contentId
     for (const column of Object.keys(sent) as Column[]) {
@@ -266,9 +278,6 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     }
     cacheContentList.set(contentId, stored)
     if (isOpen(glossary)) showAdded(row)
-    // A count that has been loaded meanwhile may have the term already.
-    if (baseDetail.value === base) base[countField(glossary)] += 1
-    else await loadBaseInfo()
   }
 
   /** The list may have been loaded since the term was sent, with the term or without its row. */
@@ -325,6 +334,8 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     updateTerminologyContent,
     whenSent: queue.whenSent,
     addTerminologyContent,
+    isNews,
+    takeStored,
     deleteTerminologyContent,
     addRow,
     removeAddRow,
