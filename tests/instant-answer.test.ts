@@ -215,6 +215,20 @@ it('leaves its text and Enter to an input method that is at work', async () => {
   await button('Get ready').waitFor()
 })
 
+it('asks for a login that has run out before it starts', async () => {
+  await signIn(app, page, PHONE)
+  await button('Skip context').click()
+  service.control.accounts.expire(PHONE)
+  await button('Start').click()
+  await until(() => expect(sent('/sessions')).toHaveLength(1))
+  await button('Log in/Register').waitFor()
+  await button('Start').click()
+  await page.getByRole('dialog').waitFor()
+  await signIn(app, page, PHONE)
+  await page.getByText('Recording', { exact: true }).waitFor()
+  expect(sent('/sessions')).toHaveLength(2)
+})
+
 it('does not claim to have kept what never reached the service', async () => {
   await signIn(app, page, PHONE)
   await button('Skip context').click()

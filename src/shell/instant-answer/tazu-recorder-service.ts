@@ -16,6 +16,13 @@ import { startTazuLog, tazuLog } from './answer-log'
 import type { TazuServerEvent } from './server-event'
 import { ConnectCancelled, TazuWsClient } from './tazu-ws-client'
 
+/** Why a start is refused, as the log names it and as the pages are told. */
+const obstacles = {
+  already_recording: 'Tazu已在录音中',
+  native_addon_unavailable: '录音模块未加载',
+  virtual_driver_missing: 'MAC_VIRTUAL_DEVICE_NOT_FOUND',
+}
+
 export interface TazuRecorderEvents {
   onStatusChange(status: TazuRecorderStatus): void
   onServerEvent(event: TazuServerEvent): void
@@ -52,7 +59,7 @@ export class TazuRecorderService {
     const obstacle = this.#findObstacle()
     if (obstacle) {
       tazuLog('start_rejected', { reason: obstacle })
-      return { success: false, error: obstacle }
+      return { success: false, error: obstacles[obstacle] }
     }
     // A session that was only paused may still hold its connection.
     this.#abandon(this.#session)
@@ -129,10 +136,10 @@ export class TazuRecorderService {
     await this.#abandon(session)
   }
 
-  #findObstacle() {
-    if (this.#status === 'recording') return 'Tazu已在录音中'
-    if (!isCaptureAvailable()) return '录音模块未加载'
-    if (!soundDevices().checkVirtualDriver().installed) return 'MAC_VIRTUAL_DEVICE_NOT_FOUND'
+  #findObstacle(): keyof typeof obstacles | undefined {
+    if (this.#status === 'recording') return 'already_recording'
+    if (!isCaptureAvailable()) return 'native_addon_unavailable'
+    if (!soundDevices().checkVirtualDriver().installed) return 'virtual_driver_missing'
   }
 
   async #resume() {

@@ -1,9 +1,9 @@
 import { useRouter } from 'vue-router'
-import { useAuthDialog } from '../../foundation/auth-dialog'
-import { useI18nMessageGlobal } from '../../foundation/locales'
-import { isSignedIn } from '../../foundation/signed-in'
-import { toast } from '../../foundation/toast'
-import { useUserStore } from '../../foundation/user-store'
+import { useAuthDialog } from '../foundation/auth-dialog'
+import { useI18nMessageGlobal } from '../foundation/locales'
+import { isSignedIn } from '../foundation/signed-in'
+import { toast } from '../foundation/toast'
+import { useUserStore } from '../foundation/user-store'
 
 /** Runs what needs a user at once, or after the login that it asks for; never for an enterprise. */
 export function useLoginGate() {
