@@ -2,6 +2,8 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { ShortcutAction, ShortcutRegistrationStatus, Shortcuts } from '@/shell/bridge/contract'
 import { desktopBridge } from '../../foundation/bridge'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { toast } from '../../foundation/toast'
 import { getDefaultShortcuts, SHORTCUT_ACTIONS } from './accelerators'
 
 /** A burst of changes is saved once. */
@@ -59,9 +61,10 @@ export const useShortcutSettingsStore = defineStore('shortcut-settings', () => {
     await load()
     try {
       const result = await shell?.saveConfig({ version: 1, shortcuts: { ...shortcuts.value } })
-      if (result && !result.ok) console.error('[shortcut] save config failed:', result.error)
+      if (result && !result.ok) throw new Error(result.error)
     } catch (error) {
       console.error('[shortcut] save config failed:', error)
+      toast.error(useI18nMessageGlobal().globalLocaleMsg('textTranslate.saveFailed'))
     }
   }
 
