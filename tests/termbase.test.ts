@@ -295,6 +295,22 @@ describe('the editor', () => {
     await waitFor(() => expect(stored('末')).toContainEqual(['提单', 'Bill of lading']))
   })
 
+  it('stores what is still being typed when the application ends', async () => {
+    await openBase('终', [['一', 'one']])
+    app.service.next(`${PATH}updateHotwordContent`, { delay: 1000 })
+    await cell(0, 'English').fill('uno')
+    await button('Add Term Pair').click()
+    await page.keyboard.type('提单')
+    await app.shell.quit()
+    await app.exited
+    expect(stored('终')).toEqual([
+      ['一', 'uno'],
+      ['提单', 'Bill of lading'],
+    ])
+    await app.restart()
+    page = await app.window('main')
+  })
+
   it('shows a term that was stored although its answer got lost', async () => {
     await openBase('断', [])
     app.service.next(`${PATH}addHotwordContent`, { drop: 'after' })

@@ -32,6 +32,8 @@ export interface Feature {
   /** Runs once, in a scope that lives as long as the page: watchers and subscriptions belong here. */
   setup?: () => void
   task?: LiveTask
+  /** Stores what the user has typed last, before the application closes or the account changes. */
+  save?: () => Promise<unknown>
   /** Dialogs that can open over every page. */
   dialogs?: Component
   /** Makes the interpretation page start as soon as it is shown. */
@@ -89,23 +91,28 @@ export const useFeatures = defineStore('features', () => {
  * rejects: a task that fails or hangs is logged and left behind.
  */
 export async function stopLiveTasks(reason: TaskEnd) {
-  const results = await stopTasks(useFeatures().liveTasks(), reason)
-  for (const result of results) {
+  const { features, liveTasks } = useFeatures()
+  const saves = features.flatMap(({ save }) => (save && reason !== 'fatalError' ? [save] : []))
+  const results = await Promise.all([
+    stopTasks(liveTasks(), reason),
+    Promise.allSettled(saves.map(save => within(STOP_LIMIT, save))),
+  ])
+  for (const result of results.flat()) {
     if (result.status === 'rejected') console.error('停止实时任务失败:', result.reason)
   }
 }
 
 /** All at once; none can hold the others up. */
 export const stopTasks = (tasks: LiveTask[], reason: TaskEnd) =>
-  Promise.allSettled(tasks.map(task => stopWithin(STOP_LIMIT, task, reason)))
+  Promise.allSettled(tasks.map(task => within(STOP_LIMIT, () => task.stop(reason))))
 
-async function stopWithin(limit: number, task: LiveTask, reason: TaskEnd) {
+async function within(limit: number, action: () => Promise<unknown>) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const timeout = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error(`Not stopped after ${limit} ms`)), limit)
   })
   try {
-    await Promise.race([task.stop(reason), timeout])
+    await Promise.race([action(), timeout])
   } finally {
     clearTimeout(timer)
   }
