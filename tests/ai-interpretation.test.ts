@@ -87,6 +87,7 @@ it('opens one floating window, again where it was left, and leads from it to the
   await app.restart()
   await shown(PHONE, await app.window('main'))
   await open()
+  await button('Swap languages').click()
   await start()
   await page.evaluate(() => {
     const options = { displayLanguage: 'bilingual', displayContent: 'bilingual' } as const
@@ -98,6 +99,7 @@ it('opens one floating window, again where it was left, and leads from it to the
   await page
     .getByRole('button', { name: 'Turn floating window mode on/off', pressed: true })
     .waitFor()
+  await button('Other: Chinese').waitFor()
 
   await page.evaluate(() => {
     location.hash = '/text-translate'
@@ -119,7 +121,8 @@ it('lets a session go on whose earbuds were lost in a pause and have come back',
   await headset.set({})
   await dialog.waitFor({ state: 'hidden' })
   await button('Pause or resume').click()
-  await shown(conversation[0]!.translation)
+  // The pause may have cut the first sentence in two.
+  await shown(conversation[1]!.translation)
 })
 
 it('takes the place of another live task, and gives way to one', async () => {

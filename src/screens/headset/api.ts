@@ -1,4 +1,4 @@
-import { type ApiReply, dataOf, request } from '../foundation/request'
+import { type ApiReply, dataOf, RefusalError, request } from '../foundation/request'
 
 type Setting = { key: string; value: string }
 
@@ -29,7 +29,11 @@ export async function queryAiSimulTimeLimit() {
   const data = await post<{ transTimeLimit?: { earphone_simul?: number | string } } | null>(
     'queryConfig',
     { settingKey: 'transTimeLimit' },
-  )
+  ).catch(error => {
+    // A service that refuses to tell offers no sessions.
+    if (error instanceof RefusalError) return undefined
+    throw error
+  })
   const limit = Number(data?.transTimeLimit?.earphone_simul) * 1000
   return Number.isFinite(limit) && limit > 0 ? limit : undefined
 }

@@ -129,10 +129,14 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
     if (!session?.hasConnected || known.isConnected.value || isReconnecting || actions.isBusy())
       return
     isReconnecting = true
+    const own = session
     try {
       await actions.connect(device.deviceId)
     } catch (error) {
       console.warn('[HeadsetStore] headset reconnect failed:', error)
+      // They may not offer themselves again, so they are looked for as at the beginning.
+      if (!known.isConnected.value) own.hasConnected = false
+      schedule()
     }
     isReconnecting = false
   }

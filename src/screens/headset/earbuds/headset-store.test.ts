@@ -183,6 +183,20 @@ describe('connects by itself', () => {
     expect(headset.connect).toHaveBeenCalledTimes(4)
   })
 
+  it('looks again for lost earbuds that could not be connected when they came back', async () => {
+    const { store, notices } = create()
+    store.startAutoConnect()
+    await settled()
+    leave()
+    headset.connect.mockRejectedValueOnce(new Error('busy'))
+    emit('deviceReconnectAvailable', device)
+    await settled()
+    expect(notices).toMatchObject({ visible: true, type: 'headset-reconnecting' })
+    await vi.advanceTimersByTimeAsync(RETRY)
+    expect(store.isConnected).toBe(true)
+    expect(notices).toMatchObject({ visible: true, type: 'headset-mode' })
+  })
+
   it('stops with the login, and begins anew when the next one follows during an attempt', async () => {
     const answer = later<(typeof device)[]>()
     headset.refresh.mockResolvedValueOnce([]).mockReturnValueOnce(answer.promise)

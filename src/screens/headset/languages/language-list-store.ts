@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { messageOf } from '@/common/error-message'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { checkAiSimulLangConfig } from '../api'
@@ -9,6 +9,7 @@ import { buildLanguageGroups, CHINESE_LANG, getLocalizedName } from './groups'
 
 const DEFAULT_SOURCE_LANG = 'en-US'
 const DEFAULT_TARGET_LANG = CHINESE_LANG
+const PAIR_STORAGE_KEY = 'ai_simul_pair'
 
 type Relations = AiSimulLangConfig['srcToTargetMap']
 
@@ -26,8 +27,14 @@ export const useAiSimulLanguageListStore = defineStore(
     const config = shallowRef<AiSimulLangConfig>()
     const isLoading = ref(false)
     const loadError = ref<string>()
-    const sourceLang = ref(DEFAULT_SOURCE_LANG)
-    const targetLang = ref(DEFAULT_TARGET_LANG)
+    // A session goes on with its languages while the page is loaded anew.
+    const [source = DEFAULT_SOURCE_LANG, target = DEFAULT_TARGET_LANG] =
+      sessionStorage.getItem(PAIR_STORAGE_KEY)?.split(' ') ?? []
+    const sourceLang = ref(source)
+    const targetLang = ref(target)
+    watch([sourceLang, targetLang], pair =>
+      sessionStorage.setItem(PAIR_STORAGE_KEY, pair.join(' ')),
+    )
     const commonLanguages = shallowRef(readCommonLanguages())
     let initialization: Promise<void> | undefined
 

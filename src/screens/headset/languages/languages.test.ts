@@ -65,6 +65,7 @@ const fetchPackaged = vi.fn()
 beforeEach(() => {
   vi.clearAllMocks()
   localStorage.clear()
+  sessionStorage.clear()
   setLang('en-us')
   api.checkAiSimulLangConfig.mockResolvedValue(undefined)
   fetchPackaged.mockImplementation(async () => new Response(zipOf(everyPair('1'))))

@@ -1,6 +1,6 @@
 import { desktopBridge } from '../../foundation/bridge'
 import { toast } from '../../foundation/toast'
-import { describeError, describeFailure } from '../session/failures'
+import { describeFailure } from '../session/failures'
 import { useAiSimulSessionStore } from '../session/session-store'
 
 type Engine = NonNullable<typeof desktopBridge>['aiSimultaneousInterpretation']
@@ -11,7 +11,7 @@ async function attempt(action: (engine: Engine) => ReturnType<Engine['closeFloat
   if (!engine) return false
   try {
     const result = await action(engine)
-    if (!result.ok) toast.error(describeError(result.error))
+    if (!result.ok) toast.error(result.error.message)
     return result.ok
   } catch (error) {
     toast.error(describeFailure(error))

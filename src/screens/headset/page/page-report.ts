@@ -37,6 +37,9 @@ export function describeSession(domain: string) {
   }
 }
 
+/** The views of this session that were reported: each is once, however often the page is left. */
+const reported = new Set<string>()
+
 /** Reports what the page comes to show. */
 export function usePageReport() {
   const session = useAiSimulSessionStore()
@@ -67,8 +70,6 @@ export function usePageReport() {
     waitingForMeeting: 'AVantra_waitingpage_view',
     running: 'AVantra_processpage_view',
   }
-  /** Each is reported once in a session. */
-  const reported = new Set<string>()
   watch(
     () => session.snapshot.status,
     status => {

@@ -96,6 +96,7 @@ const run = (status: AiSimulSnapshot['status'] = 'running') => {
 beforeEach(() => {
   vi.clearAllMocks()
   localStorage.clear()
+  sessionStorage.clear()
   setLang('en-us')
   state = idleSnapshot()
   user.session = 's1'
