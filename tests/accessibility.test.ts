@@ -137,4 +137,21 @@ describe('without a mouse', () => {
       .toMatchObject([{ recordIds: [deleted] }])
     await page.locator('.record-detail').waitFor({ state: 'hidden' })
   })
+
+  it('the translation of a document is read to its end, beside its source', async () => {
+    await open('data-center?platform=web&type=doc&detailRecordId=sample-1-0')
+    const translation = page.getByRole('region', { name: 'Translation' })
+    await translation.locator('canvas').first().waitFor()
+    await tabTo(/^Original ⟷$/)
+    await press('Tab', 'End')
+    for (const side of [translation, page.getByRole('region', { name: 'Original' })]) {
+      const rest = () =>
+        side
+          .locator('.area')
+          .evaluate(({ scrollTop, clientHeight, scrollHeight }) =>
+            Math.floor(scrollHeight - clientHeight - scrollTop),
+          )
+      await expect.poll(rest).toBeLessThan(2)
+    }
+  })
 })

@@ -280,6 +280,10 @@ describe('PDF tools', () => {
       await page.mouse.up()
       await expect.poll(order, { timeout: 1000 }).toEqual(['b.pdf', 'a.pdf'])
     })
+    await button('Drag to sort').first().press('ArrowDown')
+    await expect.poll(order).toEqual(['a.pdf', 'b.pdf'])
+    await page.keyboard.press('ArrowUp')
+    await expect.poll(order).toEqual(['b.pdf', 'a.pdf'])
 
     await button('Merge').click()
     const { name, content } = await mergePages(async () => {
