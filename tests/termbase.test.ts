@@ -124,6 +124,17 @@ describe('a workbook', () => {
     expect(stored('再来')).toEqual(expected)
   })
 
+  it('is listed when the creation was cancelled too late', async () => {
+    await go(LIST)
+    await button('Create Termbase').click()
+    await page.getByRole('menuitem', { name: 'Template Create' }).click()
+    app.service.next(`${PATH}uploadHotwordFile`, { late: 3000 })
+    await upload('迟.xlsx', await workbook([['茶', 'tea']]))
+    await waitFor(() => expect(stored('迟')).toHaveLength(1))
+    await button('Cancel').click()
+    await button('迟').waitFor()
+  })
+
   it('is imported into a termbase, whose terms change as chosen', async () => {
     await openBase('合同', [
       ['仲裁', 'arbitration'],

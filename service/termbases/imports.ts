@@ -69,7 +69,12 @@ export function registerImports({ business, store }: Endpoints, bases: Termbases
   function save(to: Destination, added: Term[], updates: Fields[] = []) {
     const isNew = to.fields.baseId === undefined
     const { terms: stored, capacity } = look(to)
-    refuseOverflow(stored, added.length, capacity)
+    // An import whose answer got lost comes once more.
+    const fresh = added.filter(
+      ({ srcText, targetText }) =>
+        !stored.some(term => term.srcText === srcText && term.targetText === targetText),
+    )
+    refuseOverflow(stored, fresh.length, capacity)
     const changes = updates.map(update => ({
       term: findTerm(stored, filledText(update, 'contentId')),
       texts: readTerm(update),
@@ -77,7 +82,7 @@ export function registerImports({ business, store }: Endpoints, bases: Termbases
     const termbase = isNew ? bases.add(to.owner, readHeading(to.fields)) : bases.findWritable(to)
     const terms = isNew ? termbase.terms : stored
     for (const { term, texts } of changes) Object.assign(term, texts)
-    terms.push(...added)
+    terms.push(...fresh)
     bases.touch(termbase)
   }
 

@@ -41,6 +41,8 @@ export interface UploadFace {
   onOperationManaged?: () => Promise<void>
   /** Hides the drawer; `refresh` when there are new terms. */
   close: (refresh: boolean) => void
+  /** The same after a cancellation that may have come too late: the service may have stored the terms. */
+  closeInDoubt: () => void
   onReset?: () => void
 }
 
@@ -181,11 +183,13 @@ export function useTermUpload(face: UploadFace) {
   const cancel = () =>
     guard(async () => {
       const { recordId } = run
+      const isSent = (isBusy.value && face.mode() === 'template') || preview.submitLoading.value
       run.end = 'cancelled'
       run.abort.abort()
       // Before a new one may begin.
       if (recordId) await cancelTask(recordId)
-      face.close(false)
+      if (isSent) face.closeInDoubt()
+      else face.close(false)
       reset()
     })
 
