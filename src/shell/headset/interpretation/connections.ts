@@ -18,14 +18,21 @@ export function createClients(
   closeClients(session)
   engine.transcripts.resetTransportState()
   for (const side of SIDES) {
-    const onLost = () => session.failures.onUnexpectedClose(session)
-    session.clients[side] = new EarphoneWsClient({
+    /** What fails while the session is still brought to life must not leave it running without a route. */
+    const meet = (failure: () => void) => {
+      if (engine.isRunning(session)) return failure()
+      engine.react(() => {
+        if (session.clients[side] === client) failure()
+      })
+    }
+    const onLost = () => meet(() => session.failures.onUnexpectedClose(session))
+    const client = new EarphoneWsClient({
       openSocket: engine.options.openSocket,
       protocol,
       route: session.routes[side],
       onTranscript: update => takeTranscript(engine, session, update),
       onTts: (payload, last) => session.playback.take(side, payload, last),
-      onFatalError: error => session.failures.onFatalError(session, side, error),
+      onFatalError: error => meet(() => session.failures.onFatalError(session, side, error)),
       onUnexpectedClose: onLost,
       onCongestion: onLost,
       onDiagnostic(event, details) {
@@ -33,6 +40,7 @@ export function createClients(
         engine.log(session, event, { side, ...details }, toConsole)
       },
     })
+    session.clients[side] = client
   }
 }
 

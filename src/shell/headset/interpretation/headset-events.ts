@@ -71,7 +71,10 @@ function meetWorkState(engine: Engine, session: Session, { state }: HeadsetWorkS
   session.meetingConnected = state === IN_MEETING
   const { status } = engine.snapshot
   if (session.meetingConnected) {
-    if (status === 'waitingForMeeting') return activateWaitingSession(engine, session)
+    if (status === 'waitingForMeeting') {
+      activateWaitingSession(engine, session)
+      return pauseIfIncomplete(engine, session)
+    }
     if (!session.activationStarted) return
     return engine.react(async () => {
       const { status, pauseCause } = engine.snapshot
@@ -191,11 +194,14 @@ function applyEarConnectionState(engine: Engine, session: Session, info: Headset
   const hasBoth = !device.missingEarbud && !device.hasNoEarbud
   if (!hasBoth) closeGates(engine, session)
   if (engine.snapshot.status === 'paused') return showAvailability(engine, session)
-  if (hasBoth) return
-  const wasRunning = engine.isRunning(session)
-  const cause = device.missingEarbud ? 'singleEarDisconnected' : 'deviceDisconnected'
+  if (!hasBoth) pauseIfIncomplete(engine, session, engine.isRunning(session))
+}
+
+/** What was being brought to life has opened the gates again since, and may have both earbuds back. */
+function pauseIfIncomplete(engine: Engine, session: Session, wasRunning = false) {
+  const { device } = session
   engine.react(async () => {
-    // What was being brought to life has opened the gates again since, and may have both earbuds back.
+    const cause = device.missingEarbud ? 'singleEarDisconnected' : 'deviceDisconnected'
     if (wasRunning || (engine.isRunning(session) && !device.isAvailable))
       await pauseForDevice(engine, session, cause)
   })

@@ -9,6 +9,7 @@ import {
 } from './connections'
 import type { Engine } from './engine'
 import { startGreeting } from './greeting'
+import { canResumeAfter } from './pause'
 import { SIDES } from './protocol'
 import { silenceRecorder } from './recorder'
 import type { Session } from './session'
@@ -50,7 +51,7 @@ export async function updateLanguage(
     await silenceRecorder(engine, session)
     const error = normalizeError(failure, true)
     engine.log(session, 'languageUpdateFailed', { code: error.code, message: error.message })
-    engine.setStatus('paused', 'networkError', true)
+    engine.setStatus('paused', 'networkError', canResumeAfter(session, 'networkError'))
     engine.raise(error)
     return engine.failure(error)
   }

@@ -4,6 +4,7 @@ import type { AiSimulError, AiSimulSide } from '../../bridge/contract'
 import { closeClients, connectClientPair, createClients, finishClients } from './connections'
 import type { Engine } from './engine'
 import { reachDurationLimit } from './limits'
+import { canResumeAfter } from './pause'
 import { silenceRecorder } from './recorder'
 import { goOn } from './resume'
 import type { Session } from './session'
@@ -106,7 +107,7 @@ async function reconnect(
   const message = 'AI simultaneous interpretation network reconnection failed'
   const error =
     cause === 'serviceError' && lastError ? lastError : recoverableError('networkError', message)
-  engine.setStatus('paused', cause, true)
+  engine.setStatus('paused', cause, canResumeAfter(session, cause))
   engine.raise({ ...error, recoverable: true })
 }
 

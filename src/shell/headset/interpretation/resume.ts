@@ -3,6 +3,7 @@ import type { AiSimulCommandResult } from '../../bridge/contract'
 import { closeClients, connectClientPair, createClients } from './connections'
 import type { Engine } from './engine'
 import { startNoContentTimer } from './limits'
+import { canResumeAfter } from './pause'
 import { refreshDeviceAvailability, restoreRecorder, silenceRecorder } from './recorder'
 import type { Session } from './session'
 import { normalizeError, recoverableError } from './session-error'
@@ -38,7 +39,7 @@ export async function resumeSession(engine: Engine): Promise<AiSimulCommandResul
     }
     const error = normalizeError(failure, true)
     engine.log(session, 'resumeFailed', { code: error.code, message: error.message })
-    engine.setStatus('paused', 'networkError', true)
+    engine.setStatus('paused', 'networkError', canResumeAfter(session, 'networkError'))
     engine.raise(error)
     return engine.failure(error)
   }

@@ -234,6 +234,30 @@ it('does not run on with microphones that were taken away while it started', asy
   expect(rig.errors()).toMatchObject([{ code: 'recorderInterrupted' }])
 })
 
+it('connects again when a route is lost just before the session runs', async () => {
+  const start = rig.headset.manager.player.start
+  rig.headset.manager.player.start = options => {
+    rig.headset.manager.player.start = start
+    rig.cloud.latest('local').cut()
+    return start(options)
+  }
+  await rig.run()
+  expect(status()).toBe('reconnecting')
+  await rig.pass(2000)
+  expect(status()).toBe('running')
+  speak('nearEnd', 1)
+  expect(rig.cloud.latest('local').payloads.at(-1)![0]).toBe(1)
+})
+
+it('does not run on with an earbud that was lost while it waited for the meeting', async () => {
+  rig.headset.workState = 0
+  await rig.run()
+  rig.headset.emit('deviceInfoChanged', { leftState: 'unknown' })
+  rig.headset.emit('workStateChanged', { state: 4 })
+  await rig.pass(200)
+  expect(rig.statuses().at(-1)).toEqual(['paused', 'singleEarDisconnected'])
+})
+
 it('speaks translations at once when a choice of listening has cut the greeting short', async () => {
   await rig.run({ greeting: { enabled: true, text: 'Hello' } })
   rig.cloud.sockets.at(-1)!.reply({ t: 'tts', l: true }, new Uint8Array(1280))
@@ -272,6 +296,12 @@ it('switches languages in place, and keeps the old pair when the service refuses
   void rig.service.resume()
   await rig.pass(200)
   expect(languages()).toEqual(['fr-FR'])
+
+  rig.cloud.handshakes = ['020002']
+  update = rig.service.updateLanguage({ ...toFrench, sourceLang: 'xx' })
+  rig.headset.emit('deviceInfoChanged', { leftState: 'unknown' })
+  await rig.pass(200)
+  expect(await update).toMatchObject({ snapshot: { status: 'paused', canResume: false } })
 })
 
 it('ends when the login has expired, and pauses for good at the limit of its duration', async () => {
