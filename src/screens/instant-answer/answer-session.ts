@@ -192,6 +192,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
   function end() {
     isLive.value = false
     status.value = 'stopped'
+    interruptAnswers(qaList.value)
   }
 
   async function cancelAnswer(qaId: string) {

@@ -10,8 +10,8 @@ export interface TazuQaItem {
   /** Markdown. */
   answer: string
   /**
-   * "streaming" from the first word of the question on. "interrupted": the connection was lost while
-   * the answer grew; it may go on over the next one.
+   * "streaming" from the first word of the question on. "interrupted": the connection or the session
+   * ended while the answer grew; it may go on over the next connection.
    */
   status: 'streaming' | 'interrupted' | 'completed' | 'cancelled'
   startTime: number

@@ -182,7 +182,7 @@ describe('questions and answers', () => {
     expect(store.qaList.map(({ answer }) => answer)).toEqual(['I ', 'Because.', '', '', ''])
   })
 
-  it('stop growing with the connection, and go on where the service does', () => {
+  it('stop growing with the connection or the session, and go on where the service does', async () => {
     for (const qaId of ['a', 'b', 'c']) {
       tell('onAnswerStart', { qaId, question: qaId, modelName: 'm' })
       tell('onAnswerChunk', { qaId, delta: 'One' })
@@ -195,6 +195,8 @@ describe('questions and answers', () => {
       ['One', 'interrupted'],
       ['One two', 'streaming'],
     ])
+    await store.stopRecording()
+    expect(store.isAnswerGenerating).toBe(false)
   })
 
   it('need a numbered utterance; other speech only counts as a voice', () => {
