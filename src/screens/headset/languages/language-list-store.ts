@@ -74,8 +74,13 @@ export const useAiSimulLanguageListStore = defineStore(
       isLoading.value = true
       loadError.value = undefined
       try {
-        applyConfig(await loadPackagedConfig())
-        void refreshOnlineConfig()
+        const packaged = await loadPackagedConfig()
+        const { srcToTargetMap } = packaged
+        const isPairKnown = partnersOf(srcToTargetMap, sourceLang.value).includes(targetLang.value)
+        const refreshing = refreshOnlineConfig()
+        // A running session may have languages that only the service knows.
+        if (!isPairKnown) await refreshing
+        if (!config.value) applyConfig(packaged)
       } catch (error) {
         loadError.value = messageOf(error)
         throw error

@@ -2,6 +2,7 @@
 import { strToU8, zipSync } from 'fflate'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { nextTick, watch } from 'vue'
 import { createEarbudLanguages } from '@/assets/languages/earbuds.mjs'
 import languageList from '@/assets/languages/languages.json'
 import { setLang } from '../../foundation/locales'
@@ -185,6 +186,29 @@ describe("the service's languages", () => {
     await store.refreshOnlineConfig()
     expect([store.sourceLang, store.targetLang]).toEqual(pair)
     expect(store.config?.version).toBe(version)
+  })
+
+  it('keep their pair for a session that runs on while the page is loaded anew', async () => {
+    fetchPackaged.mockImplementation(
+      async () => new Response(zipOf(configOf('1', [['en-US', ['cmn-Hans-CN']]]))),
+    )
+    online(everyPair('2'))
+    const before = await openStore()
+    await vi.waitFor(() => expect(before.config?.version).toBe('2'))
+    before.changeSourceLang('de-DE')
+    await nextTick()
+
+    setActivePinia(createPinia())
+    const store = useAiSimulLanguageListStore()
+    const choices = new Set<string>()
+    watch(
+      () => store.sourceLang,
+      code => choices.add(code),
+      { flush: 'sync' },
+    )
+    await store.initialize()
+    expect([store.sourceLangLabel, store.targetLangLabel]).toEqual(['German', 'Chinese'])
+    expect([...choices]).toEqual([])
   })
 })
 
