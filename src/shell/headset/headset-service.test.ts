@@ -159,21 +159,22 @@ it('gives up a call that hangs, and closes microphones that open after that', as
 
 it('closes microphones that could not be closed, before they open again at the latest', async () => {
   const { service, names, end } = create()
-  const stop = expect(service.stopRecorder('old')).rejects.toThrow('busy')
-  await end(new Error('busy'))
-  await stop
+  for (const sessionId of ['older', 'old']) {
+    const stop = expect(service.stopRecorder(sessionId)).rejects.toThrow('busy')
+    await end(new Error('busy'))
+    await stop
+  }
   const start = service.startRecorder(recorder)
-  await end()
-  await end()
+  for (const _ of ['older', 'old', 'new']) await end()
   await start
-  expect(names()).toEqual(['recorder.stop', 'recorder.stop', 'recorder.start'])
+  expect(names().slice(2)).toEqual(['recorder.stop', 'recorder.stop', 'recorder.start'])
   vi.useFakeTimers()
   const again = expect(service.stopRecorder('s')).rejects.toThrow('busy')
   await vi.advanceTimersByTimeAsync(0)
   void end(new Error('busy'))
   await vi.advanceTimersByTimeAsync(6000)
   await again
-  expect(names().slice(3)).toEqual(['recorder.stop', 'recorder.stop'])
+  expect(names().slice(5)).toEqual(['recorder.stop', 'recorder.stop'])
 })
 
 it('passes events on with readable errors, whichever listener fails', async () => {

@@ -4,29 +4,29 @@ const MOST_RETRIES = 5
 
 /** A recorder that could not be stopped is tried again: its microphones must not stay open unseen. */
 export class UnstoppedRecorder {
-  private sessionId: string | undefined
+  /** A start that fails because of one of them leaves another. */
+  private readonly sessionIds = new Set<string>()
   private retries = 0
   private timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly stop: (sessionId: string) => Promise<unknown>) {}
 
   keep(sessionId: string) {
-    this.sessionId = sessionId
+    this.sessionIds.add(sessionId)
     this.retries = 0
     this.retryLater()
   }
 
   async retry() {
     clearTimeout(this.timer)
-    const { sessionId } = this
-    if (sessionId === undefined) return
-    try {
+    const stops = [...this.sessionIds].map(async sessionId => {
       await this.stop(sessionId)
-      if (this.sessionId === sessionId) this.sessionId = undefined
-    } catch {
-      this.retries += 1
-      if (this.sessionId === sessionId && this.retries < MOST_RETRIES) this.retryLater()
-    }
+      this.sessionIds.delete(sessionId)
+    })
+    const results = await Promise.allSettled(stops)
+    if (results.every(({ status }) => status === 'fulfilled')) return
+    this.retries += 1
+    if (this.retries < MOST_RETRIES) this.retryLater()
   }
 
   private retryLater() {
