@@ -222,22 +222,43 @@ describe('the editor', () => {
     await waitFor(() => expect(stored('慢')).toEqual(changed))
   })
 
-  it('translates and stores one term after the other over one socket', async () => {
-    await openBase('新词', [])
+  it('stores new terms in the order in which they are typed, without any wait between them', async () => {
+    await openBase('新词', [['旧', 'old']])
+    const words = [...'茶米盐油酒糖纸笔书刀门窗桌椅床灯钟鞋帽伞'].map(sign => `${sign}叶`)
+    app.service.next(`${PATH}addHotwordContent`, { delay: 1000 })
+    app.service.next(`${PATH}addHotwordContent`, { delay: 1000, code: '610012' })
+    app.service.next(`${PATH}addHotwordContent`, { delay: 1000 })
+    app.service.next(`${PATH}addHotwordContent`, { delay: 1000, drop: 'after' })
+    app.service.next(`${PATH}addHotwordContent`, { delay: 1000 }, Infinity)
+    app.service.speechCloud.reply('textTrans', { delay: 1000 }, Infinity)
     await button('Add Term Pair').click()
-    for (const [place, word] of ['提单', '合同', '仲裁'].entries()) {
+    for (const word of words) {
       await page.keyboard.type(word)
       await page.keyboard.press('Enter')
-      await waitFor(async () => {
-        expect(stored('新词')).toHaveLength(place + 1)
-        expect(
-          await cell(place + 1, 'Chinese').evaluate(cell => cell === document.activeElement),
-        ).toBe(true)
-      })
     }
-    expect(stored('新词')?.every(([, target]) => /^[A-Za-z ]+$/.test(target))).toBe(true)
+    await page.keyboard.type('还没写完')
+
+    const sources = () => stored('新词')?.map(([source]) => source)
+    const refused = words[1]!
+    const accepted = ['旧', ...words.filter(word => word !== refused)]
+    await vi.waitFor(() => expect(sources()).toEqual(accepted), { timeout: 60_000, interval: 200 })
+    expect(stored('新词')?.every(([, target]) => /[a-z]/i.test(target))).toBe(true)
     expect(app.service.sockets('/text-translation')).toHaveLength(1)
-  })
+    expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe(
+      '还没写完',
+    )
+
+    app.service.reset()
+    await page.getByRole('table').evaluate(table => table.scrollTo(0, 0))
+    await waitFor(async () => expect(await cell(2, 'Chinese').inputValue()).toBe(refused))
+    for (const row of [2, 4]) {
+      await cell(row, 'Chinese').focus()
+      await page.keyboard.press('Enter')
+    }
+    await waitFor(() =>
+      expect(sources()?.toSorted()).toEqual(['旧', '还没写完', ...words].toSorted()),
+    )
+  }, 90_000)
 
   it('keeps what was typed when no translation comes', async () => {
     await openBase('难', [])

@@ -1,8 +1,8 @@
-import { computed, nextTick, onUnmounted, shallowReactive, shallowRef } from 'vue'
-import { exportHotwordBase } from '../../foundation/api/termbases'
+import { onUnmounted, shallowReactive } from 'vue'
+import { createQueue } from '@/common/queue'
+import { exportHotwordBase, type TermPair } from '../../foundation/api/termbases'
 import { dataOf } from '../../foundation/request'
 import {
-  FULL,
   isOperationManaged,
   isRefusal,
   type Message,
@@ -12,16 +12,27 @@ import {
   warning,
 } from '../replies'
 import type { TermEditingOptions } from './term-editing'
-import { ADD_ROW, type Column, type Glossary, oppositeOf, type TermRow, textsOf } from './terms'
+import {
+  type Column,
+  type Glossary,
+  isBlank,
+  isNew,
+  oppositeOf,
+  type TermRow,
+  type TermTexts,
+  textsOf,
+} from './terms'
 import {
   createTerminologyTranslationClient,
   TerminologyTranslationError,
 } from './translation-client'
 
 const SHORT_MARK = 1000
+/** Whoever has typed nothing for so long doesn't take a question for the next cell. */
+const PAUSE = 1000
 
 interface AddRowOptions extends TermEditingOptions {
-  restore: (row: TermRow, column: Column, refused?: string) => void
+  restore: (row: TermRow, column: Column) => void
   mark: (row: TermRow, column: Column, time: number) => void
   validateCell: (row: TermRow, column: Column) => boolean
 }
@@ -32,9 +43,9 @@ interface Submission {
   /** The cell that was left, and what it said. */
   column: Column
   text: string
-  trigger: 'enter' | 'blur'
   glossary: Glossary
-  phase: 'translating' | 'storing'
+  /** What the service gets, once both texts are there. */
+  sent?: TermTexts
   end?: Promise<void>
 }
 
@@ -43,31 +54,44 @@ const translationRefusals: Partial<Record<string, Message>> = {
   '020002': { type: 'error', text: 'textTranslate.langNotSupport' },
 }
 
-/** The row at the end of the table in which new terms are typed, translated and stored. */
+/**
+ * The rows at the end of the table in which new terms are typed. Each goes on by itself while the
+ * user types the next one: translated at once, and stored in its turn.
+ */
 export function useAddRow(options: AddRowOptions) {
-  const { model, focusCell, askReplacement, restore, mark, validateCell } = options
+  const { model, focusCell, isFocused, askReplacement, restore, mark, validateCell } = options
   const client = createTerminologyTranslationClient()
-  const submission = shallowRef<Submission>()
-  let shownRows = 0
+  const submissions = shallowReactive(new Map<TermRow['key'], Submission>())
+  const inTurn = createQueue()
+  const oneQuestionAtATime = createQueue()
 
-  const phase = computed(() =>
-    submission.value?.row === model.addRow.value ? submission.value?.phase : undefined,
-  )
+  const isLast = (row: TermRow) => model.list.value.at(-1) === row
+  const submissionOf = (row: TermRow) => submissions.get(row.key)
 
+  function phase(row: TermRow) {
+    const submission = submissionOf(row)
+    return submission && (submission.sent ? 'storing' : 'translating')
+  }
+
+  /** Whether the row holds a term that the service hasn't taken, and that nobody is typing any more. */
+  const isLeftBehind = (row: TermRow) =>
+    isNew(row) &&
+    !isBlank(row) &&
+    !submissions.has(row.key) &&
+    (!isLast(row) || model.isBaseReadOnly.value)
+
+  /** Opens a row for the next term, or points at what the open one lacks. */
   function show() {
     if (model.isBaseReadOnly.value) return
     const row = model.addRow.value
-    if (!row) {
-      shownRows += 1
-      const key = `${ADD_ROW}-${shownRows}`
-      model.list.value.push({ key, contentId: ADD_ROW, srcText: '', targetText: '' })
-      focusCell(model.addRow.value!, 'srcText')
+    const empty = row && !submissions.has(row.key) ? emptyColumns(row) : []
+    if (!row || !empty[0]) {
+      if (model.hasRoom.value) focusCell(model.openAddRow(), 'srcText')
       return
     }
     tell(warning('emptyWarning'))
-    const empty = emptyColumns(row)
     for (const column of empty) mark(row, column, SHORT_MARK)
-    if (empty[0]) focusCell(row, empty[0])
+    focusCell(row, empty[0])
   }
 
   function emptyColumns(row: TermRow) {
@@ -77,98 +101,139 @@ export function useAddRow(options: AddRowOptions) {
     return columns.filter(column => row[column] === '')
   }
 
-  /** Takes the row away if nothing has been typed in it. */
+  /** Takes the last row away if nothing has been typed in it, and answers whether it has. */
   function hideBlank() {
     const row = model.addRow.value
-    if (row && row.srcText === '' && row.targetText === '') model.removeAddRow()
+    if (!row || !isBlank(row)) return false
+    model.removeRow(row)
+    return true
   }
 
-  const isStoring = (row: TermRow) =>
-    submission.value?.row === row && submission.value.phase === 'storing'
-  const whenEnded = async () => submission.value?.end
-
-  /** False when the user has gone on to something else, which must not lose the focus. */
-  const isWaitedFor = () => document.activeElement === document.body
+  /** Settles when the new terms have been stored or refused, those sent again meanwhile too. */
+  async function whenEnded() {
+    while (submissions.size > 0) await Promise.all([...submissions.values()].map(({ end }) => end))
+  }
 
   /** The user has written on while the service was translating: that counts. */
-  const isOutdated = ({ row, column, text }: Submission) =>
-    row[column] !== text || row[oppositeOf(column)].trim() !== ''
+  const isOutdated = (submission: Submission) => {
+    const { row, column, text } = submission
+    return (
+      submissionOf(row) !== submission ||
+      row[column] !== text ||
+      row[oppositeOf(column)].trim() !== ''
+    )
+  }
 
-  function submit(row: TermRow, column: Column, trigger: Submission['trigger']) {
+  /** Sends a new term on its way; false when it can't go. */
+  function submit(row: TermRow, column: Column) {
     // It has just been taken away.
-    if (model.addRow.value !== row || !model.isSameOwner()) return
-    const running = submission.value
-    if (running?.row === row && !isOutdated(running)) return
-    if (model.isFull.value) return tell(model.fullWarning())
+    if (!model.list.value.includes(row) || !model.isSameOwner()) return false
+    const running = submissionOf(row)
+    if (running && !isOutdated(running)) return true
+    const others = submissions.size - (running ? 1 : 0)
+    if (model.currentContentCount.value + others >= model.maxContentCount.value) {
+      tell(model.fullWarning())
+      return false
+    }
     if (row[column].trim() === '') {
       restore(row, column)
-      if (trigger === 'enter') focusCell(row, column)
-      return tell(warning('emptyWarning'))
+      tell(warning('emptyWarning'))
+      return false
     }
-    if (!validateCell(row, column)) return
+    if (!validateCell(row, column)) return false
 
-    const started = shallowReactive<Submission>({
-      row,
-      column,
-      text: row[column],
-      trigger,
-      glossary: model.openGlossary(),
-      phase: 'translating',
-    })
-    submission.value = started
-    started.end = run(started)
-    if (trigger === 'enter') (document.activeElement as HTMLElement | null)?.blur()
+    const glossary = model.openGlossary()
+    const submission = shallowReactive<Submission>({ row, column, text: row[column], glossary })
+    submissions.set(row.key, submission)
+    submission.end = run(submission)
+    return true
   }
 
-  async function run(started: Submission) {
-    const { row, trigger, glossary } = started
-    let isAdded = false
+  async function run(submission: Submission) {
+    const { row } = submission
     try {
-      isAdded = await store(started)
+      const completed = complete(submission)
+      const stored = inTurn(async () => {
+        const texts = await completed
+        return texts && (await store(submission, texts))
+      })
+      // A translation that fails is told at once, whatever is before it.
+      const [texts, same] = await Promise.all([completed, stored])
+      if (texts && same) await oneQuestionAtATime(() => replace(submission, texts, same))
     } catch (error) {
-      handleFailure(error, started)
+      handleFailure(error, submission)
     }
-    if (submission.value === started) submission.value = undefined
-    if (!isAdded || trigger !== 'enter' || !model.isOpen(glossary) || model.isFull.value) return
-    await nextTick()
-    if (model.list.value.at(-1) === row && isWaitedFor()) show()
+    if (submissionOf(row) === submission) submissions.delete(row.key)
   }
 
-  /** Answers whether the glossary has got a new term. */
-  async function store(started: Submission) {
-    const { row, column, glossary } = started
+  /** Finds the missing half of a term; nothing when the user has written it meanwhile. */
+  async function complete(submission: Submission) {
+    const { row, column, glossary } = submission
     const isSingle = glossary.glossaryType === 'IAT'
     const opposite = oppositeOf(column)
     if (isSingle) {
       row.targetText = ''
     } else if (row[opposite].trim() === '') {
       const translation = await translate(row[column].trim(), column)
-      if (submission.value !== started || isOutdated(started)) return false
+      if (isOutdated(submission)) return
       row[opposite] = translation
     }
-    started.phase = 'storing'
-    if (!isSingle && !validateCell(row, opposite)) return false
+    if (!isSingle && !validateCell(row, opposite)) return
+    submission.sent = textsOf(row)
+    return submission.sent
+  }
 
-    const texts = textsOf(row)
+  /** Answers the term with the same source that the glossary has already, if the user must choose. */
+  async function store({ row, glossary }: Submission, texts: TermTexts) {
+    if (!model.isSameOwner() || model.isBaseReadOnly.value) return
     const same = await findDuplicateSourceTerm(glossary, texts.srcText)
-    if (!model.isSameOwner()) return false
-    if (!same) {
-      await model.addTerminologyContent(glossary, row, texts)
-      return true
-    }
-    if (same.targetText === texts.targetText && model.isOpen(glossary) && model.isNews(same)) {
+    if (!model.isSameOwner()) return
+    if (!same) return void (await model.addTerminologyContent(glossary, row, texts))
+    if (same.targetText !== texts.targetText) return same
+    if (model.isOpen(glossary) && model.isNews(same)) {
       model.takeStored(glossary, row, texts, same)
       await model.loadBaseInfo()
-      return true
+    } else {
+      tellRepeated(glossary)
+      clear(row, texts)
     }
+  }
+
+  async function replace({ row, glossary }: Submission, texts: TermTexts, same: TermPair) {
+    await whenTypingPauses()
     // Nobody can be asked about a glossary that is no longer in sight.
-    if (same.targetText === texts.targetText || !model.isOpen(glossary)) {
-      tell(warning(isSingle ? 'recognitionTerminologyRepeatWarn' : 'terminologyRepeatWarn'))
-    } else if (await askReplacement()) {
-      await model.updateTerminologyContent(glossary, same.contentId, texts)
+    if (!model.isOpen(glossary)) {
+      tellRepeated(glossary)
+    } else {
+      const wasOpen = hideBlank()
+      const isConfirmed = await askReplacement()
+      if (wasOpen && model.isOpen(glossary)) show()
+      if (isConfirmed) await model.updateTerminologyContent(glossary, same.contentId, texts)
     }
     clear(row, texts)
-    return false
+  }
+
+  const tellRepeated = ({ glossaryType }: Glossary) =>
+    tell(
+      warning(
+        glossaryType === 'IAT' ? 'recognitionTerminologyRepeatWarn' : 'terminologyRepeatWarn',
+      ),
+    )
+
+  /** Keys that are meant for a cell must not answer a question. */
+  async function whenTypingPauses() {
+    const typed = () => (document.activeElement as HTMLInputElement | null)?.value
+    let before: string | undefined
+    do {
+      before = typed()
+      await new Promise(resolve => setTimeout(resolve, PAUSE))
+    } while (typed() !== before || isHalfWritten())
+  }
+
+  function isHalfWritten() {
+    const row = model.addRow.value
+    const isTypedIn = row && (isFocused(row, 'srcText') || isFocused(row, 'targetText'))
+    return isTypedIn && !isBlank(row)
   }
 
   async function translate(text: string, column: Column) {
@@ -192,14 +257,16 @@ export function useAddRow(options: AddRowOptions) {
     }
   }
 
-  function clear(row: TermRow, texts: ReturnType<typeof textsOf>) {
+  /** Only the last row is of use when it is empty. */
+  function clear(row: TermRow, texts: TermTexts) {
     for (const column of ['srcText', 'targetText'] as const) {
       if (row[column] === texts[column]) row[column] = ''
     }
+    if (isBlank(row) && !isLast(row)) model.removeRow(row)
   }
 
-  /** The user has been told, except of a translation that failed. */
-  function handleFailure(error: unknown, { row, column, text }: Submission) {
+  /** The user has been told, except of a translation that failed. What was typed stays in its row. */
+  function handleFailure(error: unknown, { row, column }: Submission) {
     if (error instanceof TerminologyTranslationError) {
       if (error.code === 'DISPOSED') return
       const refusal = translationRefusals[error.code]
@@ -207,14 +274,15 @@ export function useAddRow(options: AddRowOptions) {
       else tellFailure(undefined)
     } else if (isRefusal(error, TOO_LONG)) {
       row.targetText = ''
-      if (isWaitedFor()) focusCell(row, 'targetText')
-    } else if (!isOperationManaged(error) && !isRefusal(error, FULL)) {
-      restore(row, column, text)
+      // Whoever types elsewhere must not lose the focus.
+      if (document.activeElement === document.body) focusCell(row, 'targetText')
+    } else if (!isOperationManaged(error)) {
+      mark(row, column, SHORT_MARK)
     }
   }
 
   // A term that was typed last is stored although the user has gone on to another page.
   onUnmounted(() => void whenEnded().finally(client.dispose))
 
-  return { phase, show, hideBlank, submit, isStoring, whenEnded }
+  return { phase, isLeftBehind, show, hideBlank, submit, submissionOf, whenEnded }
 }

@@ -34,7 +34,16 @@ import {
 } from '../replies'
 import { createChangeQueue } from './change-queue'
 import { useRowSelection } from './row-selection'
-import { ADD_ROW, type Column, type Glossary, type TermRow, type TermTexts, textsOf } from './terms'
+import {
+  type Column,
+  createRow,
+  type Glossary,
+  isBlank,
+  isNew,
+  type TermRow,
+  type TermTexts,
+  textsOf,
+} from './terms'
 
 const unknownBase = (baseId: Identifier) => ({
   baseId,
@@ -131,10 +140,16 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   const repeatWarning = () =>
     warning(isRecognitionMode.value ? 'recognitionTerminologyRepeatWarn' : 'terminologyRepeatWarn')
 
+  /** The rows of terms that the service hasn't got yet. */
+  const newRows = computed(() => list.value.filter(isNew))
+  /** The last row, while its term is new. */
   const addRow = computed(() => {
     const last = list.value.at(-1)
-    return last?.contentId === ADD_ROW ? last : undefined
+    return last && isNew(last) ? last : undefined
   })
+  const hasRoom = computed(
+    () => currentContentCount.value + newRows.value.length < maxContentCount.value,
+  )
 
   /** Whatever is begun in a glossary ends there, also when another one is open by then. */
   const openGlossary = (): Glossary => ({
@@ -176,9 +191,8 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
         cacheContentList.set(contentId, { ...texts })
         return { key: contentId, contentId, ...texts }
       })
-      // A new term that is typed already stays, whatever is searched for.
-      const typed = addRow.value
-      list.value = typed?.srcText || typed?.targetText ? [...rows, typed] : rows
+      // New terms that are typed already stay, whatever is searched for.
+      list.value = [...rows, ...newRows.value.filter(row => !isBlank(row))]
       // A row that the search has hidden must not be deleted with those that are seen.
       selection.keepShown()
       if (withLoading) listLoadingStatus.value = LoadStatus.loaded
@@ -271,39 +285,47 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   function takeStored(glossary: Glossary, row: TermRow, sent: TermTexts, term: TermPair) {
     changes += 1
     const { contentId, srcText, targetText } = term
+    const formerId = row.contentId
     const stored = { srcText: srcText ?? sent.srcText, targetText: targetText ?? sent.targetText }
     row.contentId = contentId
     for (const column of Object.keys(sent) as Column[]) {
       if (row[column] === sent[column]) row[column] = stored[column]
     }
     cacheContentList.set(contentId, stored)
-    if (isOpen(glossary)) showAdded(row)
+    if (isOpen(glossary)) showAdded(row, formerId)
   }
 
   /** The list may have been loaded since the term was sent, with the term or without its row. */
-  function showAdded(row: TermRow) {
+  function showAdded(row: TermRow, formerId: Identifier) {
     const { contentId } = row
     const loaded = list.value.findIndex(one => one !== row && one.contentId === contentId)
     if (list.value.includes(row)) {
-      selection.rename(ADD_ROW, contentId)
+      selection.rename(formerId, contentId)
       if (loaded >= 0) list.value.splice(loaded, 1)
     } else if (loaded < 0) {
-      list.value.splice(addRow.value ? -1 : list.value.length, 0, row)
+      list.value.splice(list.value.length - newRows.value.length, 0, row)
     }
   }
 
   /** Takes terms out of the list that the service has deleted. */
   function deleteTerminologyContent(glossary: Glossary, deletedIds: Identifier[]) {
     changes += 1
-    baseDetail.value[countField(glossary)] -= deletedIds.length
+    const storedIds = deletedIds.filter(contentId => !isNew({ contentId }))
+    baseDetail.value[countField(glossary)] -= storedIds.length
     if (!isOpen(glossary)) return
     const deleted = new Set(deletedIds)
     list.value = list.value.filter(({ contentId }) => !deleted.has(contentId))
     for (const id of deletedIds) cacheContentList.delete(id)
   }
 
-  const removeAddRow = () => {
-    if (addRow.value) list.value.pop()
+  function openAddRow() {
+    list.value.push(createRow())
+    return addRow.value!
+  }
+
+  function removeRow(row: TermRow) {
+    const at = list.value.indexOf(row)
+    if (at >= 0) list.value.splice(at, 1)
   }
 
   return {
@@ -338,7 +360,9 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     takeStored,
     deleteTerminologyContent,
     addRow,
-    removeAddRow,
+    hasRoom,
+    openAddRow,
+    removeRow,
   }
 }
 

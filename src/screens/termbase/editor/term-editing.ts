@@ -3,7 +3,7 @@ import { useAddRow } from './add-row'
 import type { TerminologyBaseDetail } from './detail-model'
 import { validateSpecialTerm } from './device-rules'
 import { useErrorMarks } from './error-marks'
-import { ADD_ROW, type Column, type Glossary, type TermRow } from './terms'
+import { type Column, type Glossary, isNew, type TermRow } from './terms'
 
 const SHORT_MARK = 1000
 const RULE_MARK = 3000
@@ -83,9 +83,15 @@ export function useTermEditing(options: TermEditingOptions) {
 
   async function handleEnter(event: KeyboardEvent, row: TermRow, column: Column) {
     if (model.isBaseReadOnly.value || event.isComposing) return
+    // Leaving a cell stores what has been typed since its term was sent.
+    if (addRow.submissionOf(row)?.sent) return void focusNextCell(row, column)
+    if (isNew(row)) {
+      // The term goes on by itself: whoever types quickly is in the next row before it is stored.
+      if (addRow.submit(row, column)) focusNextCell(row, 'targetText')
+      else focusCell(row, column)
+      return
+    }
     const glossary = model.openGlossary()
-    if (addRow.isStoring(row)) await addRow.whenEnded()
-    if (row.contentId === ADD_ROW) return addRow.submit(row, column, 'enter')
     if (isUnchanged(row, column)) return void focusNextCell(row, column)
     if (!checkCell(row, column)) return focusCell(row, column)
     // Whoever types quickly is in the next cell before the service has answered.
@@ -101,11 +107,15 @@ export function useTermEditing(options: TermEditingOptions) {
   async function handleBlur(row: TermRow, column: Column, isComingBack = false) {
     if (model.isBaseReadOnly.value) return
     // A new term is half written then, but what changes a stored one is better kept.
-    if (isComingBack && (row.contentId === ADD_ROW || row[column] === '')) return
+    if (isComingBack && (isNew(row) || row[column] === '')) return
     const glossary = model.openGlossary()
-    // Nothing else is waited for: the page may be gone with the next moment.
-    if (addRow.isStoring(row)) await addRow.whenEnded()
-    if (row.contentId === ADD_ROW) return addRow.submit(row, column, 'blur')
+    const { sent, end } = addRow.submissionOf(row) ?? {}
+    if (sent) {
+      if (row[column] === sent[column]) return
+      // Nothing else is waited for: the page may be gone with the next moment.
+      await end
+    }
+    if (isNew(row)) return void addRow.submit(row, column)
     if (!isUnchanged(row, column) && checkCell(row, column)) void saveCell(glossary, row, column)
   }
 
@@ -121,7 +131,7 @@ export function useTermEditing(options: TermEditingOptions) {
     const rows = model.list.value
     const nextRow = isLastColumn ? rows[rows.indexOf(row) + 1] : row
     if (!nextRow) {
-      if (!model.isFull.value) addRow.show()
+      addRow.show()
       const added = model.addRow.value
       return added && ({ row: added, column: 'srcText', text: '' } as const)
     }
@@ -130,5 +140,8 @@ export function useTermEditing(options: TermEditingOptions) {
     return { row: nextRow, column: nextColumn, text: nextRow[nextColumn] } as const
   }
 
-  return { handleEnter, handleBlur, whenSaved, isMarked, addRow }
+  const isCellMarked = (row: TermRow, column: Column) =>
+    isMarked(row, column) || addRow.isLeftBehind(row)
+
+  return { handleEnter, handleBlur, whenSaved, isMarked: isCellMarked, addRow }
 }

@@ -1,7 +1,20 @@
 import type { GlossaryType, Identifier } from '../../foundation/api/termbases'
 
-/** Stands for the id of the row in which a new term is typed; the service never sees it. */
-export const ADD_ROW = 'addRow'
+/** Begins what stands for the id of a row in which a new term is typed; the service never sees it. */
+const ADD_ROW = 'addRow'
+let addedRows = 0
+
+export function createRow(): TermRow {
+  addedRows += 1
+  const key = `${ADD_ROW}-${addedRows}`
+  return { key, contentId: key, srcText: '', targetText: '' }
+}
+
+/** Whether the service hasn't got the term yet. */
+export const isNew = ({ contentId }: Pick<TermRow, 'contentId'>) =>
+  `${contentId}`.startsWith(ADD_ROW)
+
+export const isBlank = ({ srcText, targetText }: TermTexts) => srcText === '' && targetText === ''
 
 export type Column = 'srcText' | 'targetText'
 export type TermTexts = Record<Column, string>
