@@ -31,6 +31,8 @@ purifier.setConfig({
   ],
   FORBID_ATTR: ['background', 'style', 'class', 'id', 'name', 'popover'],
   ALLOWED_URI_REGEXP: /^(https?|mailto):/i,
+  // Else they would have to be addresses, too.
+  ADD_URI_SAFE_ATTR: ['align', 'start'],
 })
 purifier.addHook('afterSanitizeAttributes', element => {
   if (element.tagName !== 'A') return
@@ -86,7 +88,11 @@ export function renderMarkdown(
 }
 
 type TokenWithRows = Tokens.List | Tokens.Table
-const hasRows = (token: Token): token is TokenWithRows => ['list', 'table'].includes(token.type)
+/** Shorter ones are quicker drawn whole. */
+const LONG = 100
+const rowsOf = (token: TokenWithRows) => (token.type === 'list' ? token.items : token.rows)
+const hasRows = (token: Token): token is TokenWithRows =>
+  ['list', 'table'].includes(token.type) && rowsOf(token as TokenWithRows).length > LONG
 
 function renderRows(
   token: TokenWithRows,
@@ -107,8 +113,7 @@ function renderRows(
   const body = token.type === 'list' ? element : element?.querySelector('tbody')
   const rows = [...settled, ...Array.from(body?.children ?? [], row => row.innerHTML)]
   // HTML that is open at the end of a row, or has rows of its own, spills over: then nothing is settled.
-  const count = token.type === 'list' ? token.items.length : token.rows.length
-  if (rows.length !== count) return { source: token.raw, html: toHtml(token) }
+  if (rows.length !== rowsOf(token).length) return { source: token.raw, html: toHtml(token) }
   return {
     source: token.raw,
     html: element?.querySelector('thead')?.innerHTML ?? '',
