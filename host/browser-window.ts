@@ -42,6 +42,7 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
       skipTaskbar: options.skipTaskbar ?? false,
       alwaysOnTop: options.alwaysOnTop ?? false,
       ignoreMouse: false,
+      alwaysDrawn: options.webPreferences?.backgroundThrottling === false,
       opacity: options.opacity ?? 1,
       minimumSize: [options.minWidth ?? 0, options.minHeight ?? 0],
     }

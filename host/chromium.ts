@@ -57,8 +57,6 @@ function flags(profile: string, extra: readonly string[]) {
     '--disable-renderer-backgrounding',
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
-    // A page that is minimised while it hands over two frames at once may stand still until it is restored.
-    '--disable-main-frame-before-activation',
     '--autoplay-policy=no-user-gesture-required',
     ...(hasDisplay ? [] : ['--headless', '--screen-info={1600x900}']),
     // Chromium refuses to run as root with its sandbox.

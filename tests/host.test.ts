@@ -394,6 +394,35 @@ it('shows, hides and sizes windows, and tells what happens to them', async () =>
   expect(await app.windows()[1]!.evaluate(() => document.visibilityState)).toBe('visible')
 })
 
+it('lets a page go on under a minimised window, unless it is to be slowed down there', async () => {
+  const page = await start()
+  await inMain(page, ({ open }) => {
+    open('awake', { webPreferences: { backgroundThrottling: false } })
+    open('asleep')
+  })
+  const [awake, asleep] = [await app.window('awake'), await app.window('asleep')]
+  const minimise = () =>
+    inMain(page, ({ BrowserWindow }) => {
+      for (const window of BrowserWindow.getAllWindows().slice(1)) window.minimize()
+    })
+  const state = (page: Page) => page.evaluate(() => [document.visibilityState, document.hasFocus()])
+  const nextFrame = () => awake.evaluate(() => new Promise(requestAnimationFrame))
+  await minimise()
+  await waitFor(async () => {
+    expect(await state(asleep)).toEqual(['hidden', false])
+    expect(await state(awake)).toEqual(['visible', false])
+  })
+  await nextFrame()
+  expect(await app.shell.windows()).toMatchObject([{}, { minimized: true }, { minimized: true }])
+
+  await inMain(page, ({ BrowserWindow }) => BrowserWindow.getAllWindows()[1]!.restore())
+  await logged('awake restore')
+  await waitFor(async () => {
+    expect((await app.shell.windows())[1]).toMatchObject({ minimized: false, focused: true })
+  })
+  await nextFrame()
+})
+
 it('has shortcuts, a tray and dialogs that a test can use', async () => {
   const page = await start({ system: 'darwin' })
   const registered = await inMain(page, ({ globalShortcut, Menu, nativeImage, Tray, log }) => {

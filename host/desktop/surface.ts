@@ -19,6 +19,8 @@ export interface WindowLook {
   skipTaskbar: boolean
   alwaysOnTop: boolean
   ignoreMouse: boolean
+  /** The page goes on while the window is minimised. */
+  alwaysDrawn: boolean
   opacity: number
   minimumSize: [width: number, height: number]
 }

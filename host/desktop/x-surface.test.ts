@@ -5,18 +5,20 @@ import { XSurface } from './x-surface'
 
 const HIDDEN = 1
 const STATE = 2
+const ICON_STATE = 3
+const ICONIC = 3
 const bounds = { x: 10, y: 20, width: 300, height: 200 }
 const look = { transparent: false, minimumSize: [0, 0], opacity: 1 } as unknown as WindowLook
 
 /** What the window manager says of the window. */
-let held: number[]
+let held: Record<string, number[]>
 let manager: WindowWatcher
 let state: Partial<WindowState>
 let surface: XSurface
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  held = []
+  held = {}
   state = {}
   const client = new Proxy(
     {
@@ -28,12 +30,12 @@ beforeEach(async () => {
   )
   const display = {
     client,
-    atoms: { _NET_WM_STATE: STATE, _NET_WM_STATE_HIDDEN: HIDDEN },
+    atoms: { _NET_WM_STATE: STATE, _NET_WM_STATE_HIDDEN: HIDDEN, WM_STATE: ICON_STATE },
     shape: { Kind: {}, Op: {}, Mask() {}, Rectangles() {} },
     watch: (_: number, watcher: WindowWatcher) => {
       manager = watcher
     },
-    property: async () => held,
+    property: async (_: number, name: string) => held[name] ?? [],
     reveal() {},
     tell() {},
     withdraw() {},
@@ -50,9 +52,9 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const tellState = (...names: number[]) => {
-  held = names
-  manager.onEvent({ name: 'PropertyNotify', atom: STATE } as never)
+const tellIcon = (state: number) => {
+  held.WM_STATE = [state, 0]
+  manager.onEvent({ name: 'PropertyNotify', atom: ICON_STATE } as never)
 }
 
 it('gives a window no focus by late news once it is minimised or hidden', () => {
@@ -72,10 +74,10 @@ it('keeps a window minimised that a busy window manager has yet to take away', a
   await vi.advanceTimersByTimeAsync(2000)
   expect(state.minimized).toBe(true)
 
-  tellState(HIDDEN)
+  tellIcon(ICONIC)
   await vi.advanceTimersByTimeAsync(2000)
   expect(state.minimized).toBe(true)
-  tellState()
+  tellIcon(1)
   await vi.advanceTimersByTimeAsync(2000)
   expect(state).toMatchObject({ minimized: false, focused: true })
 })

@@ -193,9 +193,20 @@ export class XSurface implements Surface {
     // The browser takes the shape away whenever a window moves.
     if (name === 'ShapeNotify' && !shaped && this.#seen) this.#writeShape(window)
     if (name === 'ConfigureNotify' && this.#outline?.resize(width, height)) this.#writeShape(window)
-    const { _NET_WM_STATE } = this.#display.atoms
-    if (atom === _NET_WM_STATE) this.#awaitsIcon = false
-    if (name === 'ConfigureNotify' || atom === _NET_WM_STATE) this.#readSoon()
+    const { WM_STATE, _NET_WM_STATE } = this.#display.atoms
+    if (atom === WM_STATE) this.#awaitsIcon = false
+    if (atom === _NET_WM_STATE && this.#look.alwaysDrawn) void this.#keepDrawn().catch(() => {})
+    if (name === 'ConfigureNotify' || atom === WM_STATE || atom === _NET_WM_STATE) this.#readSoon()
+  }
+
+  /** The browser goes on drawing a page that isn't called hidden, whatever has become of its window. */
+  async #keepDrawn() {
+    const window = this.#window!
+    const { client, atoms } = this.#display
+    const held = await this.#display.property(window, '_NET_WM_STATE')
+    const rest = held.filter(atom => atom !== atoms._NET_WM_STATE_HIDDEN)
+    if (rest.length === held.length) return
+    client.ChangeProperty(0, window, atoms._NET_WM_STATE, ATOM, 32, rest)
   }
 
   #readSoon() {
@@ -209,17 +220,18 @@ export class XSurface implements Surface {
     const window = this.#window
     if (window === undefined || this.#shown === 'no') return
     const { client, root, atoms } = this.#display
-    const [{ width, height }, { destX: x, destY: y }, held] = await Promise.all([
+    const [{ width, height }, { destX: x, destY: y }, held, [icon]] = await Promise.all([
       ask<{ width: number; height: number }>(done => client.GetGeometry(window, done)),
       ask<{ destX: number; destY: number }>(done =>
         client.TranslateCoordinates(window, root, 0, 0, done),
       ),
       this.#display.property(window, '_NET_WM_STATE'),
+      this.#display.property(window, 'WM_STATE'),
     ])
     if (this.#window !== window || Date.now() < this.#settledAt) return
     const has = (flag: Flag) => flagAtoms[flag].every(name => held.includes(atoms[name]))
     Object.assign(this.#state, {
-      minimized: this.#awaitsIcon ? this.#state.minimized : has('minimized'),
+      minimized: this.#awaitsIcon ? this.#state.minimized : icon === ICONIC,
       maximized: has('maximized'),
       fullScreen: has('fullScreen'),
     })
