@@ -1,7 +1,7 @@
-import { onUnmounted, shallowReactive } from 'vue'
+import { nextTick, onScopeDispose, shallowReactive } from 'vue'
 import { createQueue } from '@/common/queue'
 import { exportHotwordBase, type TermPair } from '../../foundation/api/termbases'
-import { dataOf } from '../../foundation/request'
+import { dataOf, RefusalError } from '../../foundation/request'
 import {
   isOperationManaged,
   isRefusal,
@@ -35,6 +35,9 @@ interface AddRowOptions extends TermEditingOptions {
   restore: (row: TermRow, column: Column) => void
   mark: (row: TermRow, column: Column, time: number) => void
   validateCell: (row: TermRow, column: Column) => boolean
+  /** Keeps a term for the next time, unless the service has got it. */
+  keep: (glossary: Glossary, row: TermRow, isDue?: boolean) => void
+  isBroughtBack: (row: TermRow) => boolean
 }
 
 /** A new term on its way into the glossary in which it was typed. */
@@ -59,7 +62,8 @@ const translationRefusals: Partial<Record<string, Message>> = {
  * user types the next one: translated at once, and stored in its turn.
  */
 export function useAddRow(options: AddRowOptions) {
-  const { model, focusCell, isFocused, askReplacement, restore, mark, validateCell } = options
+  const { model, focusCell, isFocused, askReplacement, restore, mark } = options
+  const { validateCell, keep, isBroughtBack } = options
   const client = createTerminologyTranslationClient()
   const submissions = shallowReactive(new Map<TermRow['key'], Submission>())
   const inTurn = createQueue()
@@ -78,7 +82,7 @@ export function useAddRow(options: AddRowOptions) {
     isNew(row) &&
     !isBlank(row) &&
     !submissions.has(row.key) &&
-    (!isLast(row) || model.isBaseReadOnly.value)
+    (!isLast(row) || isBroughtBack(row) || model.isBaseReadOnly.value)
 
   /** Opens a row for the next term, or points at what the open one lacks. */
   function show() {
@@ -145,12 +149,14 @@ export function useAddRow(options: AddRowOptions) {
     const glossary = model.openGlossary()
     const submission = shallowReactive<Submission>({ row, column, text: row[column], glossary })
     submissions.set(row.key, submission)
+    keep(glossary, row, true)
     submission.end = run(submission)
     return true
   }
 
   async function run(submission: Submission) {
-    const { row } = submission
+    const { row, glossary } = submission
+    let isAnswered = true
     try {
       const completed = complete(submission)
       const stored = inTurn(async () => {
@@ -162,8 +168,11 @@ export function useAddRow(options: AddRowOptions) {
       if (texts && same) await oneQuestionAtATime(() => replace(submission, texts, same))
     } catch (error) {
       handleFailure(error, submission)
+      isAnswered = isAnswer(error)
     }
-    if (submissionOf(row) === submission) submissions.delete(row.key)
+    if (submissionOf(row) !== submission) return
+    submissions.delete(row.key)
+    if (isAnswered && model.isSameOwner()) keep(glossary, row)
   }
 
   /** Finds the missing half of a term; nothing when the user has written it meanwhile. */
@@ -180,6 +189,7 @@ export function useAddRow(options: AddRowOptions) {
     }
     if (!isSingle && !validateCell(row, opposite)) return
     submission.sent = textsOf(row)
+    keep(glossary, row, true)
     return submission.sent
   }
 
@@ -201,15 +211,13 @@ export function useAddRow(options: AddRowOptions) {
 
   async function replace({ row, glossary }: Submission, texts: TermTexts, same: TermPair) {
     await whenTypingPauses()
-    // Nobody can be asked about a glossary that is no longer in sight.
-    if (!model.isOpen(glossary)) {
-      tellRepeated(glossary)
-    } else {
-      const wasOpen = hideBlank()
-      const isConfirmed = await askReplacement()
-      if (wasOpen && model.isOpen(glossary)) show()
-      if (isConfirmed) await model.updateTerminologyContent(glossary, same.contentId, texts)
-    }
+    // Nobody can be asked about a glossary that is no longer in sight: the term waits there.
+    if (!model.isOpen(glossary)) return tellRepeated(glossary)
+    const wasOpen = hideBlank()
+    const isConfirmed = await askReplacement()
+    if (wasOpen && model.isOpen(glossary)) show()
+    if (isConfirmed === undefined) return
+    if (isConfirmed) await model.updateTerminologyContent(glossary, same.contentId, texts)
     clear(row, texts)
   }
 
@@ -281,8 +289,18 @@ export function useAddRow(options: AddRowOptions) {
     }
   }
 
-  // A term that was typed last is stored although the user has gone on to another page.
-  onUnmounted(() => void whenEnded().finally(client.dispose))
+  onScopeDispose(async () => {
+    // A term that was typed last is sent as its cell goes away, and stored all the same.
+    await nextTick()
+    await whenEnded()
+    client.dispose()
+  })
 
   return { phase, isLeftBehind, show, hideBlank, submit, submissionOf, whenEnded }
 }
+
+/** Whether the service has said no, which it would say again. */
+const isAnswer = (error: unknown) =>
+  error instanceof TerminologyTranslationError
+    ? error.code in translationRefusals
+    : error instanceof RefusalError

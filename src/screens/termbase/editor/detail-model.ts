@@ -40,6 +40,7 @@ import {
   type Glossary,
   isBlank,
   isNew,
+  isSame,
   type TermRow,
   type TermTexts,
   textsOf,
@@ -185,14 +186,18 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
       const terms = dataOf(await exportHotwordBase(query))
       if (!turn.isLatest) return
       if (changes !== changesBefore) return await loadBaseList(withLoading)
+      const known = new Map(cacheContentList)
       cacheContentList.clear()
+      const shown = new Map(withLoading ? [] : list.value.map(row => [row.contentId, row]))
       const rows = terms.map(({ contentId, srcText, targetText }) => {
         const texts = { srcText, targetText: targetText ?? '' }
-        cacheContentList.set(contentId, { ...texts })
-        return { key: contentId, contentId, ...texts }
+        cacheContentList.set(contentId, texts)
+        const row = shown.get(contentId) ?? { key: contentId, contentId, ...texts }
+        takeOver(row, known.get(contentId), texts)
+        return row
       })
       // New terms that are typed already stay, whatever is searched for.
-      list.value = [...rows, ...newRows.value.filter(row => !isBlank(row))]
+      list.value = [...rows, ...newRows.value.filter(row => !withLoading || !isBlank(row))]
       // A row that the search has hidden must not be deleted with those that are seen.
       selection.keepShown()
       if (withLoading) listLoadingStatus.value = LoadStatus.loaded
@@ -210,12 +215,15 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     return loadBaseList()
   }
 
+  /** Whoever hears first that the service keeps the termbase now calls this. */
+  async function refreshOperationManagedState() {
+    baseDetail.value.operationManaged = true
+    await loadBaseInfo()
+  }
+
   /** Tells why a change was refused, and finds out what has become of the termbase. */
   async function handleRefusal(error: unknown): Promise<never> {
-    if (isOperationManaged(error)) {
-      baseDetail.value.operationManaged = true
-      await loadBaseInfo()
-    }
+    if (isOperationManaged(error)) await refreshOperationManagedState()
     const isOnlyFrozen = isFrozen(baseDetail.value) && !isManaged(baseDetail.value)
     tellFailure(error, {
       [OPERATION_MANAGED]: warning(
@@ -260,9 +268,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     const shown = list.value.find(row => row.contentId === contentId)
     const cached = cacheContentList.get(contentId)
     if (!shown || !cached) return
-    for (const column of Object.keys(texts) as Column[]) {
-      if (shown !== edited && shown[column] === cached[column]) shown[column] = texts[column]
-    }
+    if (shown !== edited) takeOver(shown, cached, texts)
     Object.assign(cached, texts)
   }
 
@@ -318,6 +324,11 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     for (const id of deletedIds) cacheContentList.delete(id)
   }
 
+  /** Shows rows of new terms, ahead of the one in which the user may be typing. */
+  function showNew(rows: TermRow[]) {
+    list.value.splice(list.value.length - newRows.value.length, 0, ...rows)
+  }
+
   function openAddRow() {
     list.value.push(createRow())
     return addRow.value!
@@ -351,6 +362,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     loadDetail,
     loadBaseInfo,
     loadBaseList,
+    refreshOperationManagedState,
     ...selection,
     cacheContentList,
     updateTerminologyContent,
@@ -361,6 +373,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     deleteTerminologyContent,
     addRow,
     hasRoom,
+    showNew,
     openAddRow,
     removeRow,
   }
@@ -368,5 +381,9 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
 export type TerminologyBaseDetail = ReturnType<typeof useTerminologyBaseDetail>
 
-const isSame = (one: TermTexts, other: TermTexts) =>
-  one.srcText === other.srcText && one.targetText === other.targetText
+/** Shows what the service has now, except where the user has typed something else. */
+function takeOver(row: TermRow, former: TermTexts | undefined, texts: TermTexts) {
+  for (const column of ['srcText', 'targetText'] as const) {
+    if (row[column] === former?.[column]) row[column] = texts[column]
+  }
+}

@@ -1,10 +1,34 @@
-/** Each stores what has been typed in an editor; it stays until that is done. */
-const editors = new Set<() => Promise<unknown>>()
+import type { Identifier } from '../../foundation/api/termbases'
 
-export const saveTerms = () => Promise.allSettled([...editors].map(save => save()))
+interface Editor {
+  baseId: string
+  /** Stores what has been typed in it. */
+  save: () => Promise<unknown>
+  /** Once it has been left: settles when it has sent its last term. */
+  end?: Promise<unknown>
+}
+
+const editors = new Set<Editor>()
+const editorsOf = (baseId: Identifier) =>
+  [...editors].filter(editor => editor.baseId === `${baseId}`)
+
+export const saveTerms = () =>
+  Promise.allSettled([...editors].map(({ end, save }) => end ?? save()))
+
+export const isOpen = (baseId: Identifier) => editorsOf(baseId).some(({ end }) => !end)
+
+/** Settles when the editors of the termbase that have been left are done; nothing if there are none. */
+export function whenLeft(baseId: Identifier) {
+  const ends = editorsOf(baseId).flatMap(({ end }) => end ?? [])
+  return ends.length > 0 ? Promise.allSettled(ends) : undefined
+}
 
 /** Makes an editor known for as long as it is open; answers what to do when it closes. */
-export function registerEditor(save: () => Promise<unknown>) {
-  editors.add(save)
-  return () => void save().finally(() => editors.delete(save))
+export function registerEditor(baseId: Identifier, save: () => Promise<unknown>) {
+  const editor: Editor = { baseId: `${baseId}`, save }
+  editors.add(editor)
+  return () => {
+    editor.end = save().finally(() => editors.delete(editor))
+    return editor.end
+  }
 }

@@ -1,8 +1,10 @@
+import { RefusalError } from '../../foundation/request'
 import { tell, warning } from '../replies'
 import { useAddRow } from './add-row'
 import type { TerminologyBaseDetail } from './detail-model'
 import { validateSpecialTerm } from './device-rules'
 import { useErrorMarks } from './error-marks'
+import { useKeptRows } from './kept-rows'
 import { type Column, type Glossary, isNew, type TermRow } from './terms'
 
 const SHORT_MARK = 1000
@@ -13,8 +15,8 @@ export interface TermEditingOptions {
   /** Scrolls a cell into view and lets the user type in it. */
   focusCell: (row: TermRow, column: Column) => void
   isFocused: (row: TermRow, column: Column) => boolean
-  /** Asks whether a new term may take the place of the one with the same source. */
-  askReplacement: () => Promise<boolean>
+  /** Asks whether a new term may take the place of the one with the same source. Nobody may answer. */
+  askReplacement: () => Promise<boolean | undefined>
 }
 
 /** What happens when the user presses Enter in a cell, or leaves it. */
@@ -44,7 +46,13 @@ export function useTermEditing(options: TermEditingOptions) {
     return false
   }
 
-  const addRow = useAddRow({ ...options, restore, mark, validateCell })
+  const kept = useKeptRows(model, {
+    submit: (row, column) => addRow.submit(row, column),
+    save: saveCell,
+  })
+  const addRow = useAddRow({ ...options, restore, mark, validateCell, ...kept })
+
+  const handleInput = (row: TermRow) => kept.keep(model.openGlossary(), row)
 
   const cellOf = (row: TermRow, column: Column) => `${row.key}-${column}`
   const isUnchanged = (row: TermRow, column: Column) =>
@@ -73,8 +81,10 @@ export function useTermEditing(options: TermEditingOptions) {
     try {
       const change = { [column]: text }
       await model.updateTerminologyContent(glossary, row.contentId, change, row)
-    } catch {
+      kept.keep(glossary, row)
+    } catch (error) {
       restore(row, column, text)
+      if (error instanceof RefusalError) kept.keep(glossary, row)
       onRefused?.()
     } finally {
       if (sending.get(cell) === text) sending.delete(cell)
@@ -143,5 +153,5 @@ export function useTermEditing(options: TermEditingOptions) {
   const isCellMarked = (row: TermRow, column: Column) =>
     isMarked(row, column) || addRow.isLeftBehind(row)
 
-  return { handleEnter, handleBlur, whenSaved, isMarked: isCellMarked, addRow }
+  return { handleInput, handleEnter, handleBlur, whenSaved, isMarked: isCellMarked, addRow, kept }
 }

@@ -2,12 +2,15 @@ import type { GlossaryType, Identifier } from '../../foundation/api/termbases'
 
 /** Begins what stands for the id of a row in which a new term is typed; the service never sees it. */
 const ADD_ROW = 'addRow'
-let addedRows = 0
 
-export function createRow(): TermRow {
-  addedRows += 1
-  const key = `${ADD_ROW}-${addedRows}`
-  return { key, contentId: key, srcText: '', targetText: '' }
+/** For a new term, or one that has waited since an earlier visit. */
+export function createRow(term?: TermRow): TermRow {
+  const { key, srcText, targetText } = term ?? {
+    key: `${ADD_ROW}-${crypto.randomUUID()}`,
+    srcText: '',
+    targetText: '',
+  }
+  return { key, contentId: key, srcText, targetText }
 }
 
 /** Whether the service hasn't got the term yet. */
@@ -31,12 +34,10 @@ export interface Glossary {
   glossaryType?: GlossaryType
 }
 
-export interface DeletedTerms {
-  glossary: Glossary
-  contentIds: Identifier[]
-}
-
 export const oppositeOf = (column: Column) => (column === 'srcText' ? 'targetText' : 'srcText')
+
+export const isSame = (one: TermTexts, other: TermTexts) =>
+  one.srcText === other.srcText && one.targetText === other.targetText
 
 export const textsOf = ({ srcText, targetText }: TermTexts) => ({ srcText, targetText })
 

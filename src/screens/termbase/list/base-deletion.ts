@@ -1,20 +1,21 @@
-import { ref } from 'vue'
+import { shallowRef } from 'vue'
 import {
+  deleteHotwordBases,
   getHotwordBaseDetailInfo,
   type Identifier,
   type TerminologyBase,
 } from '../../foundation/api/termbases'
 import { reporter } from '../../foundation/reporter'
 import { dataOf } from '../../foundation/request'
+import type { Deletion } from '../deletion'
 import { isDeletable, isFrozen, isManaged } from '../kinds'
 import { tellFailure } from '../replies'
 import { useTerminologyBaseListStore } from './list-store'
 
 /** Deletes termbases once the service has said that they may go and the user has confirmed it. */
-export function useDeletion() {
+export function useBaseDeletion() {
   const store = useTerminologyBaseListStore()
-  const deleteDialogVisible = ref(false)
-  const deleteIds = ref<Identifier[]>([])
+  const deletion = shallowRef<Deletion>()
 
   const listed = (baseId: Identifier) =>
     store.baseList.list.find(base => `${base.baseId}` === `${baseId}`)
@@ -43,13 +44,15 @@ export function useDeletion() {
     const kept = deletable(wanted)
     if (kept.length === 0) return
     reporter('J001')('click_listdata_delete')
-    deleteIds.value = kept
-    deleteDialogVisible.value = true
+    deletion.value = {
+      send: () => deleteHotwordBases({ baseIds: kept }),
+      close: closeDeleteDialog,
+      onOperationManaged: () => refreshOperationManagedState(kept),
+    }
   }
 
   function closeDeleteDialog(refresh: boolean) {
-    deleteDialogVisible.value = false
-    deleteIds.value = []
+    deletion.value = undefined
     if (!refresh) return
     void store.initBaseList()
     store.cancelSelectAll()
@@ -71,11 +74,5 @@ export function useDeletion() {
     store.cancelSelectAll()
   }
 
-  return {
-    deleteDialogVisible,
-    deleteIds,
-    openDeleteDialog,
-    closeDeleteDialog,
-    refreshOperationManagedState,
-  }
+  return { deletion, openDeleteDialog }
 }

@@ -1,0 +1,140 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { type App, launch } from './app'
+import { signIn } from './page-stores'
+
+const PATH = '/business/v1/doc/'
+const EXPIRED = { code: '999997' }
+
+let app: App
+let page: Page
+let phone: string
+let userid: string
+let number = 10
+
+beforeAll(async () => {
+  app = await launch()
+})
+afterAll(() => app.close())
+
+beforeEach(async () => {
+  app.service.reset()
+  app.service.accounts.resendAfter(0)
+  page = await app.window('main')
+  phone = `138000010${number++}`
+  userid = app.service.accounts.signIn(phone).userid
+  await signIn(app, page, phone)
+})
+afterEach(async () => {
+  const loaded = page.waitForEvent('load')
+  await page.evaluate(() => {
+    localStorage.clear()
+    location.hash = '/text-translate'
+    location.reload()
+  })
+  await loaded
+})
+
+const waitFor = <T>(check: () => T | Promise<T>) =>
+  vi.waitFor(check, { timeout: 15_000, interval: 50 })
+const cell = (row: number, column: 'Chinese' | 'English') =>
+  page.getByRole('textbox', { name: column, exact: true }).nth(row)
+const sourceTexts = () =>
+  page
+    .getByRole('textbox', { name: 'Chinese', exact: true })
+    .evaluateAll(inputs => inputs.map(input => (input as HTMLInputElement).value))
+
+type Pair = [srcText: string, targetText: string]
+const stored = (name: string) =>
+  app.service.termbases
+    .of(userid)
+    .find(base => base.name === name)
+    ?.terms.map(({ srcText, targetText }): Pair => [srcText, targetText])
+
+async function openBase(name: string, pairs: Pair[]) {
+  const terms = pairs.map(([srcText, targetText]) => ({ srcText, targetText }))
+  const base = app.service.termbases.add(userid, name, terms)
+  await visit(base.baseId)
+  return base
+}
+
+async function visit(baseId: string) {
+  await page.evaluate(
+    hash => location.assign(hash),
+    `#/terminology-database?tab=detail&id=${baseId}`,
+  )
+  await page.getByRole('button', { name: 'Add Term Pair', exact: true }).waitFor()
+}
+
+async function type(words: string[]) {
+  await page.getByRole('button', { name: 'Add Term Pair', exact: true }).click()
+  for (const word of words) {
+    await page.keyboard.type(word)
+    await page.keyboard.press('Enter')
+  }
+}
+
+it('stores what was typed while the login expired once its user is back, and shows it to nobody else', async () => {
+  const base = await openBase('过期', [['一', 'one']])
+  app.service.next(`${PATH}updateHotwordContent`, { delay: 500, ...EXPIRED })
+  app.service.next(`${PATH}addHotwordContent`, { delay: 500, ...EXPIRED })
+  await cell(0, 'English').fill('uno')
+  await type(['提单', '合同', '仲裁'])
+  await page.waitForURL(url => !url.hash.includes('terminology'))
+  expect(stored('过期')).toEqual([['一', 'one']])
+
+  await signIn(app, page, '13800001099')
+  await page.waitForTimeout(1000)
+  expect(stored('过期')).toEqual([['一', 'one']])
+
+  app.service.reset()
+  app.service.accounts.resendAfter(0)
+  await signIn(app, page, phone)
+  const sources = ['一', '提单', '合同', '仲裁']
+  await waitFor(() => expect(stored('过期')?.map(([source]) => source)).toEqual(sources))
+  expect(stored('过期')?.[0]).toEqual(['一', 'uno'])
+  await visit(base.baseId)
+  await waitFor(async () => expect(await sourceTexts()).toEqual(sources))
+})
+
+it('stores at the next start what the service had not taken when the page ended', async () => {
+  await openBase('断电', [['一', 'one']])
+  app.service.next(`${PATH}updateHotwordContent`, { silent: true }, Infinity)
+  app.service.next(`${PATH}addHotwordContent`, { late: 60_000 })
+  await cell(0, 'English').fill('uno')
+  await type(['提单', '合同'])
+  await waitFor(() => expect(stored('断电')).toHaveLength(2))
+  app.service.reset()
+  const loaded = page.waitForEvent('load')
+  await page.evaluate(() => {
+    location.hash = '/text-translate'
+    location.reload()
+  })
+  await loaded
+  await waitFor(() =>
+    expect(stored('断电')).toEqual([
+      ['一', 'uno'],
+      ['提单', 'Bill of lading'],
+      ['合同', 'Contract'],
+    ]),
+  )
+})
+
+it("keeps a refused term in the device's glossary in which it was typed", async () => {
+  const base = await openBase('设备', [['海关', 'customs']])
+  base.kind = 'device'
+  await page.reload()
+  const tab = (name: string) => page.getByRole('tab', { name, exact: true }).click()
+  await tab('Translation')
+  app.service.next(`${PATH}addHotwordContent`, { delay: 700, code: '610012' })
+  await type(['提单'])
+  await tab('Recognition')
+  await page.getByText('Non-compliant Content').waitFor()
+  await waitFor(async () => expect(await sourceTexts()).toEqual([]))
+  await tab('Translation')
+  await waitFor(async () => expect(await sourceTexts()).toEqual(['海关', '提单']))
+  expect(stored('设备')).toHaveLength(1)
+  await cell(1, 'Chinese').focus()
+  await page.keyboard.press('Enter')
+  await waitFor(() => expect(stored('设备')).toHaveLength(2))
+})
