@@ -80,18 +80,21 @@ describe('every page names what it shows, legibly', () => {
 const press = (...keys: string[]) =>
   keys.reduce((before, key) => before.then(() => page.keyboard.press(key)), Promise.resolve())
 const focused = () => page.locator(':focus')
+const label = () =>
+  page.evaluate(() => {
+    const { activeElement: at, body } = document
+    if (!at || at === body) return 'nothing'
+    return at.ariaLabel || at.getAttribute('placeholder') || at.textContent?.trim() || ''
+  })
 
 /** Presses Tab until the wanted element has the focus. */
 async function tabTo(name: RegExp, most = 30, key = 'Tab') {
   const passed: string[] = []
   while (passed.length < most) {
     await page.keyboard.press(key)
-    const label = await page.evaluate(() => {
-      const { activeElement: at } = document
-      return at?.ariaLabel || at?.getAttribute('placeholder') || at?.textContent?.trim() || ''
-    })
-    if (name.test(label)) return
-    passed.push(label)
+    const reached = await label()
+    if (name.test(reached)) return
+    passed.push(reached)
   }
   throw new Error(`Tab does not reach ${name}, only ${passed.join(' · ')}`)
 }
@@ -136,6 +139,7 @@ describe('without a mouse', () => {
       .poll(() => app.service.requests('/business/v1/deleteRecordById').map(({ data }) => data))
       .toMatchObject([{ recordIds: [deleted] }])
     await page.locator('.record-detail').waitFor({ state: 'hidden' })
+    await expect.poll(label).toMatch(/: Weekly sync/)
   })
 
   it('the translation of a document is read to its end, beside its source', async () => {
@@ -153,5 +157,32 @@ describe('without a mouse', () => {
           )
       await expect.poll(rest).toBeLessThan(2)
     }
+  })
+
+  it('goes on beside what it has deleted or put away', async () => {
+    await open('data-center?platform=web&type=all')
+    const cards = page.locator('.card .open')
+    await cards.nth(2).waitFor()
+    const names = await cards.evaluateAll(all => all.map(({ ariaLabel }) => ariaLabel))
+    await tabTo(/ – .*: /)
+    await tabTo(/^More$/)
+    await press('Enter')
+    await expect.poll(label).toBe('Delete')
+    await press('Enter')
+    await expect.poll(label).toBe('Cancel')
+    await press('Tab', 'Enter')
+    await expect.poll(label).toBe(names[1])
+
+    await press('Tab', 'Space')
+    await tabTo(/^Delete$/, 10, 'Shift+Tab')
+    await press('Enter')
+    await expect.poll(label).toBe('Cancel')
+    await press('Tab', 'Enter')
+    await expect.poll(label).toBe(names[2])
+
+    await press('Tab', 'Space')
+    await tabTo(/^Cancel$/, 10, 'Shift+Tab')
+    await press('Enter')
+    await expect.poll(label).toBe(names[2])
   })
 })

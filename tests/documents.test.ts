@@ -88,7 +88,7 @@ const files = () => (existsSync(app.downloads) ? readdirSync(app.downloads) : []
 async function choosePair() {
   await page.getByRole('button', { name: 'Swap languages' }).click()
   await page.getByRole('button', { name: 'Select', exact: true }).click()
-  await page.getByRole('button', { name: 'English', exact: true }).last().click()
+  await page.getByRole('menuitemradio', { name: 'English', exact: true }).click()
   await page.getByRole('button', { name: 'Swap languages' }).click()
 }
 

@@ -6,6 +6,7 @@ import { buildEnv, requiredEnv } from '@/common/build-env'
 import { I18N_ASSETS_KEY, i18n, i18nAssets } from './locales'
 import { configureRequest, signVerifyDecrypt } from './request'
 import { useUserStore } from './user-store'
+import { keepPlaceOfFocus } from './widgets/place-of-focus'
 
 export interface PageOptions {
   router?: Router
@@ -36,6 +37,7 @@ export function createPage(root: Component, { router, whiteList = [] }: PageOpti
   watchEffect(() => {
     document.documentElement.lang = i18n.global.locale.value
   })
+  keepPlaceOfFocus()
   const page = createApp(root)
   page.use(createPinia())
   page.use(i18n)

@@ -1,0 +1,130 @@
+const FOCUSABLE = ['a[href]', 'button', 'input', 'select', 'textarea', '[tabindex="0"]']
+  .map(one => `${one}:not(:disabled, [hidden], [tabindex="-1"])`)
+  .join()
+/** They have a focus of their own, and give it back themselves. */
+const DIALOG = '[role="dialog"]'
+/** How often it is looked whether a dialog, or what fades, has let go of the focus. */
+const PATIENCE = 50
+
+/** Between two neighbours, where something was. */
+interface Gap {
+  parent: Element
+  before: Node | null
+}
+
+const isUsable = (element: Element) =>
+  !element.closest('[inert]') && element.checkVisibility({ visibilityProperty: true })
+
+function controlIn(node: Node | null) {
+  if (!(node instanceof Element)) return undefined
+  if (node.matches(FOCUSABLE) && isUsable(node)) return node as HTMLElement
+  return [...node.querySelectorAll<HTMLElement>(FOCUSABLE)].find(isUsable)
+}
+
+/** The first control behind the gap, else before it, among ever more distant relatives. */
+function nearestControl({ parent, before }: Gap) {
+  let next = before?.parentNode === parent ? before.nextSibling : parent.firstChild
+  let previous = before?.parentNode === parent ? before : null
+  for (let around: Element | null = parent; around && around !== document.body; ) {
+    for (; next; next = next.nextSibling) {
+      const control = controlIn(next)
+      if (control) return control
+    }
+    for (; previous; previous = previous.previousSibling) {
+      const control = controlIn(previous)
+      if (control) return control
+    }
+    if (around.matches(`main, ${DIALOG}`)) return undefined
+    next = around.nextSibling
+    previous = around.previousSibling
+    around = around.parentElement
+  }
+  return undefined
+}
+
+/** Where the gone node was in what is left of the page. */
+function gapOf(gone: Node, changes: readonly MutationRecord[]): Gap | undefined {
+  let root = gone
+  while (root.parentNode) root = root.parentNode
+  const change = changes.findLast(({ removedNodes }) => [...removedNodes].includes(root))
+  if (!change) return undefined
+  const parent = change.target as Element
+  if (!parent.isConnected) return gapOf(parent, changes)
+  return { parent, before: change.previousSibling }
+}
+
+/**
+ * When what a keyboard's user was at goes away, deleted or no longer of use, the focus goes on beside
+ * it. Otherwise it would be nowhere, and after a dialog the next Tab would start from the window's top.
+ */
+export function keepPlaceOfFocus() {
+  let isKeyboard = false
+  /** The last control on the page, to which dialogs lead back, and the last one in a dialog. */
+  let onPage: HTMLElement | undefined
+  let inDialog: Element | undefined
+
+  const observer = new MutationObserver(changes => {
+    if (onPage && !onPage.isConnected) {
+      // A whole page makes way for another.
+      const gap = onPage.closest('main') ? undefined : gapOf(onPage, changes)
+      onPage = undefined
+      goOn(gap ? () => nearestControl(gap) : () => controlIn(document.querySelector('main')))
+    }
+    if (inDialog && !inDialog.isConnected) {
+      const gap = gapOf(inDialog, changes)
+      inDialog = undefined
+      goOn(() => (gap?.parent.closest(DIALOG) ? nearestControl(gap) : onPage), true)
+    }
+  })
+
+  /** What else gives the focus back comes first. */
+  function goOn(next: () => HTMLElement | undefined, isInDialog = false) {
+    setTimeout(() => {
+      const { activeElement, body } = document
+      if (!isKeyboard) return
+      if (activeElement === body) next()?.focus()
+      else if (!isInDialog && activeElement?.closest(DIALOG)) goOn(next)
+    }, PATIENCE)
+  }
+
+  function note(element: Element | null) {
+    if (!element || element === document.body) return
+    if (element.closest(DIALOG)) inDialog = element
+    else onPage = element as HTMLElement
+  }
+
+  addEventListener(
+    'pointerdown',
+    () => {
+      isKeyboard = false
+      onPage = undefined
+      inDialog = undefined
+      observer.disconnect()
+    },
+    true,
+  )
+  addEventListener(
+    'keydown',
+    () => {
+      if (!isKeyboard) observer.observe(document.body, { childList: true, subtree: true })
+      isKeyboard = true
+      note(document.activeElement)
+    },
+    true,
+  )
+  addEventListener('focusin', ({ target }) => {
+    if (!isKeyboard) return
+    // A dialog that forgot where it was opened from.
+    if (target === document.body) goOn(() => onPage)
+    else note(target as Element)
+  })
+  addEventListener('focusout', ({ target, relatedTarget }) => {
+    const element = target as HTMLElement
+    const { parentElement: parent, previousSibling: before, isConnected } = element
+    if (!isKeyboard || relatedTarget || !parent || !isConnected || !document.hasFocus()) return
+    if (isUsable(element)) return
+    // A dialog that closes together with the one above it leaves the focus there.
+    if (element.closest(DIALOG)) goOn(() => nearestControl({ parent, before }) ?? onPage, true)
+    else goOn(() => nearestControl({ parent, before }))
+  })
+}
