@@ -29,8 +29,11 @@ export interface HeadsetStatus {
  * as default; it is loaded after the window's first frame.
  */
 export interface Feature {
-  /** Runs once, in a scope that lives as long as the page: watchers and subscriptions belong here. */
-  setup?: () => void
+  /**
+   * Runs once, in a scope that lives as long as the page: watchers and subscriptions belong here.
+   * Settles when the feature knows whether its task is live, which may have outlived a former page.
+   */
+  setup?: () => void | Promise<void>
   task?: LiveTask
   /** Stores what the user has typed last, before the application closes or the account changes. */
   save?: () => Promise<unknown>
@@ -41,7 +44,7 @@ export interface Feature {
   headset?: () => HeadsetStatus | undefined
 }
 
-/** Longest wait for a task that does not stop: it must not keep the application open. */
+/** Longest wait for a feature that does not answer: it must not keep the application open. */
 const STOP_LIMIT = 10_000
 
 const modules = import.meta.glob<Feature>('../*/feature.ts', { import: 'default' })
@@ -52,24 +55,28 @@ export const useFeatures = defineStore('features', () => {
 
   const scope = effectScope()
 
-  function register(feature: Feature) {
+  async function register(feature: Feature) {
     features.push(markRaw(feature))
     try {
-      scope.run(() => feature.setup?.())
+      await within(STOP_LIMIT, async () => scope.run(() => feature.setup?.()))
     } catch (error) {
       console.error('A feature did not start:', error)
     }
   }
 
+  async function loadAll() {
+    const results = await Promise.allSettled(Object.values(modules).map(async module => module()))
+    const setups: Promise<void>[] = []
+    for (const result of results) {
+      if (result.status === 'fulfilled') setups.push(register(result.value))
+      else console.error('A feature did not load:', result.reason)
+    }
+    await Promise.all(setups)
+  }
+
+  /** Before it has settled, nobody can say that no task is live. */
   function load() {
-    loading ??= Promise.allSettled(Object.values(modules).map(async module => module())).then(
-      results => {
-        for (const result of results) {
-          if (result.status === 'fulfilled') register(result.value)
-          else console.error('A feature did not load:', result.reason)
-        }
-      },
-    )
+    loading ??= loadAll()
     return loading
   }
 
@@ -83,7 +90,7 @@ export const useFeatures = defineStore('features', () => {
     for (const feature of features) feature.requestAutoStart?.()
   }
 
-  return { features, register, load, liveTasks, headset, requestAutoStart }
+  return { features, load, liveTasks, headset, requestAutoStart }
 })
 
 /**
@@ -91,7 +98,9 @@ export const useFeatures = defineStore('features', () => {
  * rejects: a task that fails or hangs is logged and left behind.
  */
 export async function stopLiveTasks(reason: TaskEnd) {
-  const { features, liveTasks } = useFeatures()
+  const { features, liveTasks, load } = useFeatures()
+  // The work of a login that has gone already ends now: later it could be another user's.
+  if (reason !== 'fatalError') await load()
   const saves = features.flatMap(({ save }) => (save && reason !== 'fatalError' ? [save] : []))
   const results = await Promise.all([
     stopTasks(liveTasks(), reason),
@@ -109,7 +118,7 @@ export const stopTasks = (tasks: LiveTask[], reason: TaskEnd) =>
 async function within(limit: number, action: () => Promise<unknown>) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const timeout = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(`Not stopped after ${limit} ms`)), limit)
+    timer = setTimeout(() => reject(new Error(`Not done after ${limit} ms`)), limit)
   })
   try {
     await Promise.race([action(), timeout])

@@ -44,6 +44,7 @@ export function useTakeover(taskId: string) {
   const others = () => features.liveTasks().filter(({ id }) => id !== taskId)
 
   return async (): Promise<Takeover> => {
+    await features.load()
     if (others().length === 0) return 'free'
     if (!(await dialog.ask())) return 'declined'
     const results = await stopTasks(others(), 'user')

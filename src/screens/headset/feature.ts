@@ -21,16 +21,20 @@ function followLogin() {
 }
 
 /** A session goes on in the shell, whatever page is shown, and may be there already. */
-function followSession() {
+async function followSession() {
   const session = useAiSimulSessionStore()
-  session.initialize().catch(error => console.warn('[AiSimul] the session is not followed:', error))
   onScopeDispose(session.dispose)
+  try {
+    await session.initialize()
+  } catch (error) {
+    console.warn('[AiSimul] the session is not followed:', error)
+  }
 }
 
 export default {
   setup() {
     followLogin()
-    followSession()
+    return followSession()
   },
   task: {
     id: REALTIME_TASK_IDS.AI_SIMULTANEOUS_INTERPRETATION,
