@@ -6,6 +6,7 @@ interface Job {
 /** Work of the service that takes its time; a test can let that time pass at once. */
 export class Clock {
   private jobs: Job[] = []
+  private readonly running = new Set<Promise<unknown>>()
   private ahead = 0
 
   now() {
@@ -21,6 +22,8 @@ export class Clock {
   async pass(time: number) {
     this.ahead += time
     await this.runDue()
+    // What real time has begun a moment earlier.
+    await Promise.all(this.running)
   }
 
   private async runDue() {
@@ -30,7 +33,9 @@ export class Clock {
         .sort((one, other) => one.due - other.due)
       if (!job) return
       this.jobs = this.jobs.filter(other => other !== job)
-      await job.run()
+      const work = (async () => job.run())()
+      this.running.add(work)
+      await work.finally(() => this.running.delete(work))
     }
   }
 }

@@ -324,11 +324,14 @@ describe('a document', () => {
   it('offers a failed side again', async () => {
     const recordId = sample('xlsx', 'success')
     await open(recordId, files)
+    // A conversion that is still running would succeed after the failure.
+    await waitFor(() => expect(asked('doc/submitConvert')).toHaveLength(1))
+    await app.service.documents.pass(2000)
     const failed = { srcConvertStatus: 'failed', targetConvertStatus: 'failed' }
     app.service.records.change(userid, recordId, failed)
     await open(recordId, files)
     await pane('Original').getByRole('button', { name: 'Retry' }).click()
-    await waitFor(() => expect(asked('doc/submitConvert').length).toBeGreaterThan(0))
+    await waitFor(() => expect(asked('doc/submitConvert')).toHaveLength(2))
     await app.service.documents.pass(2000)
     await pane('Original').locator('canvas').first().waitFor({ timeout: LIMIT })
   })

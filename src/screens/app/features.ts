@@ -90,7 +90,7 @@ export const useFeatures = defineStore('features', () => {
     for (const feature of features) feature.requestAutoStart?.()
   }
 
-  return { features, load, liveTasks, headset, requestAutoStart }
+  return { features, register, load, liveTasks, headset, requestAutoStart }
 })
 
 /**
