@@ -5,6 +5,7 @@ const FOCUSABLE = ['a[href]', 'button', 'input', 'select', 'textarea', '[tabinde
 const DIALOG = '[role="dialog"]'
 /** How often it is looked whether a dialog, or what fades, has let go of the focus. */
 const PATIENCE = 50
+const TRIES = 40
 
 /** Between two neighbours, where something was. */
 interface Gap {
@@ -77,13 +78,18 @@ export function keepPlaceOfFocus() {
     }
   })
 
-  /** What else gives the focus back comes first. */
-  function goOn(next: () => HTMLElement | undefined, isInDialog = false) {
+  /** What else gives the focus back comes first; a new page may have nothing to offer at once. */
+  function goOn(next: () => HTMLElement | undefined, isInDialog = false, tries = TRIES) {
     setTimeout(() => {
       const { activeElement, body } = document
       if (!isKeyboard) return
-      if (activeElement === body) next()?.focus()
-      else if (!isInDialog && activeElement?.closest(DIALOG)) goOn(next)
+      if (activeElement !== body) {
+        if (!isInDialog && activeElement?.closest(DIALOG)) goOn(next)
+        return
+      }
+      const control = next()
+      if (control) control.focus()
+      else if (tries > 1) goOn(next, isInDialog, tries - 1)
     }, PATIENCE)
   }
 
