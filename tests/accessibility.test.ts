@@ -15,7 +15,7 @@ let page: Page
 let userid: string
 
 beforeAll(async () => {
-  app = await launch()
+  app = await launch({ headset: true })
   page = await app.window('main')
   await signIn(app, page, PHONE)
   userid = app.service.accounts.signIn(PHONE).userid
