@@ -1,6 +1,6 @@
 import { desktopBridge } from '../../foundation/bridge'
+import { showFailure } from '../../foundation/failure'
 import { toast } from '../../foundation/toast'
-import { describeFailure } from '../session/failures'
 import { useAiSimulSessionStore } from '../session/session-store'
 
 type Engine = NonNullable<typeof desktopBridge>['aiSimultaneousInterpretation']
@@ -14,7 +14,7 @@ async function attempt(action: (engine: Engine) => ReturnType<Engine['closeFloat
     if (!result.ok) toast.error(result.error.message)
     return result.ok
   } catch (error) {
-    toast.error(describeFailure(error))
+    showFailure(error)
     return false
   }
 }

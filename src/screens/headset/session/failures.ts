@@ -1,6 +1,5 @@
 import type { AiSimulError, AiSimulPauseCause } from '@/shell/bridge/contract'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { TransferError } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { refreshShortcut } from '../refresh-shortcut'
 
@@ -29,14 +28,6 @@ const text = (key: string) =>
 export function describeError({ code, recoverable }: AiSimulError) {
   const other = recoverable ? 'sessionDialogs.recoverableError' : 'sessionDialogs.fatalError'
   return text(texts[code] ?? other)
-}
-
-/** A request that did not get through tells so only in technical terms. */
-export function describeFailure(failure: unknown) {
-  if (failure instanceof TransferError) {
-    return useI18nMessageGlobal().globalLocaleMsg('common.networkErrorWarn')
-  }
-  return failure instanceof Error ? failure.message : String(failure)
 }
 
 /** The session's dialogs tell of these. */

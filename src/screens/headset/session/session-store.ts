@@ -13,19 +13,14 @@ import type {
   AiSimulSnapshot,
 } from '@/shell/bridge/contract'
 import { desktopBridge } from '../../foundation/bridge'
+import { describeFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 import { queryAiSimulTimeLimit } from '../api'
 import { useAiSimulLanguageListStore } from '../languages/language-list-store'
 import { createCatchUp } from './catch-up'
-import {
-  announceError,
-  announceHistory,
-  describeError,
-  describeFailure,
-  LOGIN_EXPIRED,
-} from './failures'
+import { announceError, announceHistory, describeError, LOGIN_EXPIRED } from './failures'
 import { useGreeting } from './greeting'
 import { followLanguageChoice } from './language-switch'
 import { type EndedEvent, idleSnapshot, patchTranscript, withStatus } from './snapshot'

@@ -103,12 +103,14 @@ function meetInterruption(engine: Engine, session: Session) {
     })
   }
   engine.closeGates(session)
-  const message = 'Headset recorder session was interrupted'
-  engine.raise(recoverableError('recorderInterrupted', message))
   engine.react(async () => {
     if (!engine.isCurrent(session)) return
     await refreshDeviceAvailability(engine, session)
-    await pauseSession(engine, causeOfInterruption(session), true)
+    const cause = causeOfInterruption(session)
+    const message = 'Headset recorder session was interrupted'
+    // A lost headset or meeting is told by the pause.
+    if (cause === 'networkError') engine.raise(recoverableError('recorderInterrupted', message))
+    await pauseSession(engine, cause, true)
   })
 }
 

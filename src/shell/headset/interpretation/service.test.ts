@@ -234,6 +234,17 @@ it('does not run on with microphones that were taken away while it started', asy
   expect(rig.errors()).toMatchObject([{ code: 'recorderInterrupted' }])
 })
 
+it('tells of a lost headset once, though it takes the microphones along', async () => {
+  await rig.run()
+  const { activeSessionId: sessionId = '' } = rig.headset.snapshot
+  Object.assign(rig.headset.snapshot, { recorderState: 'interrupted', connectionState: 'idle' })
+  rig.headset.emit('recorderStateChanged', { sessionId, state: 'interrupted' })
+  rig.headset.emit('connectionStateChanged', 'disconnected')
+  await rig.pass(200)
+  expect(rig.statuses().at(-1)).toEqual(['paused', 'deviceDisconnected'])
+  expect(rig.errors()).toEqual([])
+})
+
 it('connects again when a route is lost just before the session runs', async () => {
   const start = rig.headset.manager.player.start
   rig.headset.manager.player.start = options => {
