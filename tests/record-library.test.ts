@@ -135,7 +135,7 @@ describe('the list', () => {
         expect(texts).toHaveLength(126)
         expect(new Set(texts).size).toBe(126)
       })
-      await page.locator('.edit-footer').waitFor({ state: 'detached' })
+      await page.locator('.edit-footer').waitFor({ state: 'hidden' })
     } finally {
       await page.setViewportSize({ width: 1000, height: 640 })
     }

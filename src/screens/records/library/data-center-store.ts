@@ -29,7 +29,6 @@ export const useDataCenterStore = defineStore('data-center', () => {
   const selectedRecords = computed(() => recordList.value.filter(({ isChecked }) => isChecked))
   const editStatus = computed(() => selectedRecords.value.length > 0)
   const isCheckAll = computed(() => selectedRecords.value.length === recordList.value.length)
-  const isIndeterminate = computed(() => editStatus.value && !isCheckAll.value)
 
   function updateItemChecked(record: TranslationRecord, checked: boolean) {
     const identity = lists.identityOf(record)
@@ -125,7 +124,6 @@ export const useDataCenterStore = defineStore('data-center', () => {
     selectedRecords,
     editStatus,
     isCheckAll,
-    isIndeterminate,
     updateItemChecked,
     handleCheckAll,
     cancelEdit: () => handleCheckAll(false),
