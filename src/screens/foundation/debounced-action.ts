@@ -1,6 +1,5 @@
 import { type Ref, readonly, ref } from 'vue'
-import { useI18nMessageGlobal } from './locales'
-import { toast } from './toast'
+import { showFailure } from './failure'
 
 /** "dropped": another action was still running, so this one never began. */
 export type ActionOutcome = 'done' | 'failed' | 'dropped'
@@ -14,10 +13,6 @@ export interface DebouncedActionOptions {
   onError?: (error: unknown) => void
 }
 
-function showNetworkError() {
-  toast.error(useI18nMessageGlobal().globalLocaleMsg('common.networkErrorWarn'))
-}
-
 /**
  * An action behind a button that people click twice: a burst of calls runs it once, with the last
  * arguments, and never while it is still busy. Every call of a burst learns its outcome, so that
@@ -25,7 +20,7 @@ function showNetworkError() {
  */
 export function debouncedAction<Args extends unknown[]>(
   action: (...args: Args) => unknown,
-  { delay = 200, busy = ref(false), onError = showNetworkError }: DebouncedActionOptions = {},
+  { delay = 200, busy = ref(false), onError = () => showFailure() }: DebouncedActionOptions = {},
 ) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let burst: Promise<ActionOutcome> | undefined

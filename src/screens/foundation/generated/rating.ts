@@ -1,6 +1,6 @@
 import { ref } from 'vue'
-import { SUCCESS } from '@/common/speech-cloud-frame'
 import { type TextFeedback, type TextRecordParams, textTranFeedback } from '../api/records'
+import { dataOf } from '../request'
 import { showNetworkError } from '../speech-cloud'
 import { useUserStore } from '../user-store'
 
@@ -33,7 +33,7 @@ export function useRating(
     const own = text
     const previous = cacheLikeStatus
     try {
-      const { code, data } = await textTranFeedback({
+      const reply = await textTranFeedback({
         feedbackId: feedbackId || null,
         deviceId: 'default',
         userId: user.userInfo?.userid,
@@ -46,8 +46,8 @@ export function useRating(
         ...rated(),
         ...details,
       })
-      if (code !== SUCCESS) throw new Error(`The rating was refused: ${code}`)
-      if (own === text) feedbackId = data?.feedbackId ?? feedbackId
+      const { feedbackId: id = feedbackId } = dataOf(reply) ?? {}
+      if (own === text) feedbackId = id
       return true
     } catch {
       if (own === text) likeStatus.value = previous

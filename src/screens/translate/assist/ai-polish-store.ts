@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
-import { SUCCESS } from '@/common/speech-cloud-frame'
 import { type TextRecordParams, updateWebTextTranRecrod } from '../../foundation/api/records'
-import { showNetworkError, showRequestFailure } from '../../foundation/speech-cloud'
+import { dataOf } from '../../foundation/request'
+import { showRequestFailure } from '../../foundation/speech-cloud'
 import { useUserStore } from '../../foundation/user-store'
 import { useTextContentStore } from '../services/text-content-store'
 import { useTextTranRecordStore } from '../services/text-record-store'
@@ -66,8 +66,7 @@ export const useAIPolishStore = defineStore('text-tran-ai-polish', () => {
     const targetText = fullText.value
     applying.value = true
     try {
-      const { code } = await updateWebTextTranRecrod({ ...polished, targetText, recordId })
-      if (code !== SUCCESS) return showNetworkError()
+      dataOf(await updateWebTextTranRecrod({ ...polished, targetText, recordId }))
       void records.initRecords()
       // Another translation may have taken the page since.
       if (original.value !== polished) return

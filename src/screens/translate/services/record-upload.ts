@@ -1,6 +1,7 @@
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import { batchSyncWebTextTranRecord, fetchRecordList } from '../../foundation/api/records'
+import { dataOf } from '../../foundation/request'
 import { showNetworkError, showRequestFailure } from '../../foundation/speech-cloud'
 import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
@@ -81,9 +82,7 @@ async function send(records: LocalRecord[]) {
 /** The records that an upload without an answer has brought to the service after all. */
 async function findUploaded(records: LocalRecord[]) {
   const search = { pageSize: SEARCHED, platform: ['Web'] }
-  const { code, data } = await fetchRecordList('Web', 'text', search)
-  if (code !== SUCCESS) throw new Error(`The records are not known: ${code}`)
-  const left = readCloudRecords(data)
+  const left = readCloudRecords(dataOf(await fetchRecordList('Web', 'text', search)))
   const found = new Map<string, string>()
   for (const record of records) {
     const place = left.findIndex(other => hasSameContent(record, other))

@@ -16,7 +16,7 @@ import { followAccount, holdOwner } from '../../foundation/belongings'
 import { useLatestOnly } from '../../foundation/latest-only'
 import type { ListState } from '../../foundation/list-state'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { type ApiReply, isCanceled } from '../../foundation/request'
+import { type ApiReply, dataOf, isCanceled } from '../../foundation/request'
 import { holdLogin } from '../../foundation/same-login'
 import { showNetworkError, showRequestFailure } from '../../foundation/speech-cloud'
 import { toast } from '../../foundation/toast'
@@ -99,14 +99,10 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     const { signal } = loads.begin()
     try {
       const search = { pageSize: LIST_SIZE, platform: ['Web'] }
-      const { code, data } = await fetchRecordList('Web', 'text', search, { signal })
+      const reply = await fetchRecordList('Web', 'text', search, { signal })
       if (signal.aborted) return
-      if (code !== SUCCESS) {
-        listState.value = 'failed'
-        return showNetworkError()
-      }
+      recordList.value = stars.applyTo(readCloudRecords(dataOf(reply)))
       listState.value = 'known'
-      recordList.value = stars.applyTo(readCloudRecords(data))
     } catch (error) {
       if (isCanceled(error)) return
       listState.value = 'failed'
@@ -219,10 +215,10 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   async function createCloudRecord(params: TextRecordParams, ownChapter: number) {
     const isSameLogin = holdLogin()
     try {
-      const { code, data } = await createWebTextTranRecrod(params)
+      const reply = await createWebTextTranRecrod(params)
       if (!isSameLogin()) return undefined
-      if (code !== SUCCESS || !data?.recordId) throw new Error(`No record was made: ${code}`)
-      const { recordId } = data
+      const { recordId } = dataOf(reply) ?? {}
+      if (!recordId) throw new Error('No record was made')
       // Listed at once: a translation that ends before the list is loaded must find it.
       recordList.value = [toListedRecord({ recordId, ...params }), ...recordList.value]
       claimRecord(recordId, ownChapter)
@@ -243,12 +239,11 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     }
     const isSameLogin = holdLogin()
     try {
-      const { code, data } = await updateWebTextTranRecrod({ ...params, recordId })
+      const reply = await updateWebTextTranRecrod({ ...params, recordId })
       if (!isSameLogin()) return
       // Deleted on another device: the text gets a record of its own again.
-      if (code === RECORD_GONE) return await createRecord(params, ownChapter)
-      if (code !== SUCCESS) return showNetworkError()
-      claimRecord(data?.recordId ?? recordId, ownChapter)
+      if (reply.code === RECORD_GONE) return await createRecord(params, ownChapter)
+      claimRecord(dataOf(reply)?.recordId ?? recordId, ownChapter)
       void refreshRecordList()
     } catch (error) {
       showRequestFailure(error)
