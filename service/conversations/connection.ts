@@ -2,19 +2,17 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { encodeSpeech, PACKET_BYTES } from '../../native/stand-ins/opus.mjs'
-import { asBuffer } from '../control'
 import type { Fields } from '../fields'
 import type { Result } from '../interpretation/interpreter'
-import { Refusal, SUCCESS } from '../reply'
+import { Refusal } from '../reply'
 import { canSpeak } from '../speech-cloud/catalogue'
 import { INVALID } from '../speech-cloud/envelope'
-import { replyFrame } from '../speech-cloud/frame'
-import { type Logins, splitMessage } from '../speech-cloud/shell-client'
+import { FrameConnection, GONE } from '../speech-cloud/frame-connection'
+import type { Logins } from '../speech-cloud/shell-client'
 import { speak } from '../speech-cloud/speech'
 import type { SideRecord } from './conversation-record'
 import { type RouteFrame, readRouteFrame } from './request'
 
-const GONE = '408011'
 const USUAL_SPEED = 50
 /** Speech comes four times as fast as it plays. */
 const SPOKEN_PACKETS = 10
@@ -31,38 +29,29 @@ export interface Desk {
 }
 
 /** One connection of one side of a conversation. */
-export class Connection {
+export class Connection extends FrameConnection {
   record: SideRecord | undefined
-  private cid = ''
   private readonly session = randomUUID()
-  private lastRefusal = ''
-  /** Frames are answered in their order, however long one takes. */
-  private last: Promise<void> = Promise.resolve()
   private speaking: Promise<void> = Promise.resolve()
   private isEnding = false
 
   constructor(
-    readonly socket: WebSocket,
+    socket: WebSocket,
     private readonly desk: Desk,
   ) {
-    const inTurn = (step: () => unknown) => {
-      this.last = this.last.then(async () => void (await step())).catch(error => this.fail(error))
-    }
-    socket.on('message', (data, isBinary) => inTurn(() => this.take(asBuffer(data), isBinary)))
-    socket.on('close', () => inTurn(() => this.record?.conversation.save()))
+    super(socket, desk.refused)
   }
 
-  send(header: Fields, payload?: Buffer) {
-    if (this.socket.readyState !== this.socket.OPEN) return
-    const head = { cid: this.cid, s: this.session, c: SUCCESS, d: 'Success', l: false, ...header }
-    this.socket.send(replyFrame(head, payload))
+  override send(header: Fields, payload?: Buffer) {
+    super.send({ s: this.session, ...header }, payload)
   }
 
-  private async take(message: Buffer, isBinary: boolean) {
-    if (!isBinary) throw new Refusal(INVALID, 'Frames are binary messages')
-    const { header, payload } = splitMessage(message)
-    if (typeof header.cid === 'string') this.cid = header.cid
-    const frame = readRouteFrame(header, payload, this.desk.logins)
+  protected save() {
+    this.record?.conversation.save()
+  }
+
+  protected async take(header: Fields, sound: Buffer) {
+    const frame = readRouteFrame(header, sound, this.desk.logins)
     const { record } = this
     if (!record) return this.shakeHands(frame)
     if (record.isComplete) throw new Refusal(GONE, 'The record is complete')
@@ -76,7 +65,7 @@ export class Connection {
     this.isEnding = true
     if (frame.endsRecord) record.isComplete = true
     if (this.desk.confirmsEnds()) this.send({ t: 'ctr', recordid: record.id, l: true })
-    record.conversation.save()
+    this.save()
   }
 
   private shakeHands(frame: RouteFrame) {
@@ -127,17 +116,5 @@ export class Connection {
       this.send({ t: 'tts', l: end >= packets.length }, packets.subarray(start, end))
       await wait(SPEECH_PAUSE)
     }
-  }
-
-  private fail(error: unknown) {
-    if (!(error instanceof Refusal)) {
-      this.desk.refused(error instanceof Error ? (error.stack ?? error.message) : String(error))
-      return this.socket.terminate()
-    }
-    // A client that goes on sending hears the same reason only once.
-    if (error.message === this.lastRefusal) return
-    this.lastRefusal = error.message
-    this.desk.refused(error.message)
-    this.send({ t: 'ctr', c: error.code, d: error.message })
   }
 }

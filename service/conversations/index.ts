@@ -2,12 +2,12 @@ import type { Sentence } from '../../native/stand-ins/recording'
 import type { Endpoints } from '../endpoints'
 import type { Fields } from '../fields'
 import { Refusal } from '../reply'
+import { GONE } from '../speech-cloud/frame-connection'
 import { rememberLogins } from '../speech-cloud/shell-client'
 import { Connection } from './connection'
 import { ConversationRecord, SideRecord } from './conversation-record'
 
 const PATH = '/earphoneisttrans/trans'
-const GONE = '408011'
 
 type Side = 'local' | 'remote'
 

@@ -1,8 +1,7 @@
-import { boolean, choice, type Fields, list, number, record, text, texts } from '../fields'
+import { boolean, choice, type Fields, list, number, record, text } from '../fields'
 import { Refusal } from '../reply'
-import { isLanguage } from '../speech-cloud/catalogue'
 import { INVALID, matching, traceId } from '../speech-cloud/envelope'
-import { checkHeadsetClient, type Logins } from '../speech-cloud/shell-client'
+import { checkHeadsetClient, interpretedPair, type Logins } from '../speech-cloud/shell-client'
 
 export interface RouteFrame {
   cid: string
@@ -26,7 +25,6 @@ export interface RouteFrame {
   sound: Buffer
 }
 
-const UNSUPPORTED = '020002'
 const FRAME_BYTES = 40
 const PACKET_BYTES = 8 * FRAME_BYTES
 const twinId = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/
@@ -56,19 +54,12 @@ export function readRouteFrame(header: Fields, sound: Buffer, logins: Logins): R
   if (sound.length > 0 && (type === 'close' || sound.length !== PACKET_BYTES))
     throw new Refusal(INVALID, `${sound.length} bytes of sound in a frame`)
 
-  const [source = '', ...others] = texts(param, 'source')
-  if (others.length > 0) throw new Refusal(INVALID, 'source must hold one language')
-  const target = text(param, 'target')
-  for (const code of [source, target]) {
-    if (!isLanguage(code)) throw new Refusal(UNSUPPORTED, `"${code}" is not interpreted`)
-  }
   return {
     cid,
     type,
     isLast: boolean(header, 'l'),
     userid,
-    source,
-    target,
+    ...interpretedPair(param),
     voice: text(param, 'voicename'),
     speed: number(param, 'speed'),
     recordId: text(param, 'recordid'),

@@ -1,18 +1,16 @@
 import type { WebSocket } from 'ws'
 import type { Sentence } from '../../native/stand-ins/meeting'
-import { asBuffer } from '../control'
 import type { Endpoints } from '../endpoints'
 import type { Fields } from '../fields'
 import { partOf } from '../ranges'
-import { Refusal, SUCCESS } from '../reply'
-import { replyFrame } from '../speech-cloud/frame'
-import { type Logins, rememberLogins, splitMessage } from '../speech-cloud/shell-client'
+import { Refusal } from '../reply'
+import { FrameConnection, GONE } from '../speech-cloud/frame-connection'
+import { type Logins, rememberLogins } from '../speech-cloud/shell-client'
 import type { Result } from './interpreter'
 import { InterpretationRecord } from './record'
-import { INVALID, type InterpretationFrame, readFrame } from './request'
+import { type InterpretationFrame, readFrame } from './request'
 
 const PATH = '/interpretation'
-const GONE = '408011'
 
 /** The socket that takes live sound and answers what is said, in both languages. */
 export function interpretation(endpoints: Endpoints) {
@@ -83,35 +81,23 @@ interface Desk {
   refused(reason: string): void
 }
 
-class Connection {
+class Connection extends FrameConnection {
   private record: InterpretationRecord | undefined
-  private cid = ''
   private place = 0
-  private lastRefusal = ''
-  /** Frames are answered in their order, however long one takes. */
-  private last: Promise<void> = Promise.resolve()
 
   constructor(
-    private readonly socket: WebSocket,
+    socket: WebSocket,
     private readonly desk: Desk,
   ) {
-    const inTurn = (step: () => unknown) => {
-      this.last = this.last.then(async () => void (await step())).catch(error => this.fail(error))
-    }
-    socket.on('message', (data, isBinary) => inTurn(() => this.take(asBuffer(data), isBinary)))
-    socket.on('close', () => inTurn(() => this.record?.save()))
+    super(socket, desk.refused)
   }
 
-  send(header: Fields) {
-    if (this.socket.readyState !== this.socket.OPEN) return
-    this.socket.send(replyFrame({ cid: this.cid, c: SUCCESS, d: 'Success', l: false, ...header }))
+  protected save() {
+    this.record?.save()
   }
 
-  private async take(message: Buffer, isBinary: boolean) {
-    if (!isBinary) throw new Refusal(INVALID, 'Frames are binary messages')
-    const { header, payload: pcm } = splitMessage(message)
-    if (typeof header.cid === 'string') this.cid = header.cid
-    const frame = readFrame(header, pcm, this.desk.logins)
+  protected async take(header: Fields, sound: Buffer) {
+    const frame = readFrame(header, sound, this.desk.logins)
     const record = this.record ?? this.begin(frame)
     if (record.isComplete) throw new Refusal(GONE, 'The record is complete')
 
@@ -141,17 +127,5 @@ class Connection {
         ...(result.kind === 'iat' ? { iatresulttime: times } : { itsrinfo: { itsreqtim: times } }),
       })
     }
-  }
-
-  private fail(error: unknown) {
-    if (!(error instanceof Refusal)) {
-      this.desk.refused(error instanceof Error ? (error.stack ?? error.message) : String(error))
-      return this.socket.terminate()
-    }
-    // A client that goes on sending hears the same reason only once.
-    if (error.message === this.lastRefusal) return
-    this.lastRefusal = error.message
-    this.desk.refused(error.message)
-    this.send({ t: 'ctr', c: error.code, d: error.message })
   }
 }

@@ -1,18 +1,8 @@
-import {
-  boolean,
-  choice,
-  type Fields,
-  filledText,
-  list,
-  number,
-  record,
-  text,
-  texts,
-} from '../fields'
+import { boolean, choice, type Fields, filledText, list, number, record, text } from '../fields'
 import { speechCloudClient } from '../keys'
 import { Refusal } from '../reply'
-import { isLanguage } from '../speech-cloud/catalogue'
-import { checkShellClient, type Logins } from '../speech-cloud/shell-client'
+import { INVALID } from '../speech-cloud/envelope'
+import { checkShellClient, interpretedPair, type Logins } from '../speech-cloud/shell-client'
 
 export interface InterpretationFrame {
   cid: string
@@ -29,9 +19,6 @@ export interface InterpretationFrame {
   endsRecord: boolean
   pcm: Buffer
 }
-
-export const INVALID = '010003'
-const UNSUPPORTED = '020002'
 
 const codec = { format: 'raw', bit: 16, rate: 16_000, channels: 1, framesize: 1280 }
 
@@ -50,19 +37,12 @@ export function readFrame(header: Fields, pcm: Buffer, logins: Logins): Interpre
   if (type === 'close' && pcm.length > 0) throw new Refusal(INVALID, 'A closing frame has no sound')
   if (pcm.length % 2 !== 0) throw new Refusal(INVALID, 'Half a sample')
 
-  const [source = '', ...others] = texts(param, 'source')
-  if (others.length > 0) throw new Refusal(INVALID, 'source must hold one language')
-  const target = text(param, 'target')
-  for (const code of [source, target]) {
-    if (!isLanguage(code)) throw new Refusal(UNSUPPORTED, `"${code}" is not interpreted`)
-  }
   return {
     cid: filledText(header, 'cid'),
     type,
     isLast,
     userid,
-    source,
-    target,
+    ...interpretedPair(param),
     recordId: text(param, 'recordid'),
     title: filledText(param, 'recordtitle'),
     endsRecord: boolean(param, 'lastsession'),

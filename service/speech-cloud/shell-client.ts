@@ -1,8 +1,11 @@
 import type { Account, Accounts } from '../accounts/accounts'
-import { choice, type Fields, filledText, isRecord, record, text } from '../fields'
+import { choice, type Fields, filledText, isRecord, record, text, texts } from '../fields'
 import { HEADSET_MODEL, speechCloudClient } from '../keys'
 import { Refusal } from '../reply'
+import { isLanguage } from './catalogue'
 import { type Envelope, INVALID, LOGON_FAILED, matching, traceId } from './envelope'
+
+const UNSUPPORTED = '020002'
 
 /** Splits a message of the application's shell into its header and the bytes behind it. */
 export function splitMessage(message: Buffer) {
@@ -54,6 +57,17 @@ function checkClient(base: Fields, modelid: string, version: string, accounts: L
   const account = accounts.bySession(text(login, 'session'), text(base, 'uid'))
   if (!account) throw new Refusal(LOGON_FAILED, 'The session is not valid')
   return account.userid
+}
+
+/** The languages between which live sound is to be interpreted. */
+export function interpretedPair(param: Fields) {
+  const [source = '', ...others] = texts(param, 'source')
+  if (others.length > 0) throw new Refusal(INVALID, 'source must hold one language')
+  const target = text(param, 'target')
+  for (const code of [source, target]) {
+    if (!isLanguage(code)) throw new Refusal(UNSUPPORTED, `"${code}" is not interpreted`)
+  }
+  return { source, target }
 }
 
 /** A request for speech that comes with a headset; absent for one of a page. */
