@@ -1,9 +1,10 @@
-import { computed, h } from 'vue'
+import { computed, h, type Ref } from 'vue'
 import { useI18nMessage } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { useTextContentStore } from '../services/text-content-store'
 import LoginTip from './LoginTip.vue'
+import { repeatHistoryStep, trimArea } from './plain-text-area'
 
 /** The same function each time, so that a tip on screen stays the only one. */
 const drawLoginTip = () => h(LoginTip)
@@ -22,5 +23,17 @@ export function useTextLimit() {
     else toast.warning(drawLoginTip)
   }
 
-  return { textCountLimit, longestText, warnOfLimit }
+  /** Takes back what has made the text too long. */
+  function settleOverflow(area: Readonly<Ref<HTMLTextAreaElement | null>>, event?: Event) {
+    const { inputType = '' } = (event ?? {}) as Partial<InputEvent>
+    // The field takes no command while it reports one.
+    setTimeout(() => {
+      if (!area.value) return
+      if (inputType.startsWith('history')) return repeatHistoryStep(area.value, inputType)
+      warnOfLimit()
+      trimArea(area.value, longestText.value)
+    })
+  }
+
+  return { textCountLimit, longestText, warnOfLimit, settleOverflow }
 }
