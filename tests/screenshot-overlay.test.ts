@@ -289,7 +289,7 @@ it('copies, saves and pins what is shown', async () => {
 
   await pin.mouse.click(100, 100, { button: 'right' })
   const menu = await app.window('pinned-menu')
-  const original = menu.getByRole('menuitem', { name: 'Show Original' })
+  const original = menu.getByRole('menuitemradio', { name: 'Show Original' })
   // The display's own pointer may take the test's away when the menu has just appeared.
   await waitFor(async () => {
     await menu.mouse.move(1, 1)
