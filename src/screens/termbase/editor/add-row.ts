@@ -3,6 +3,8 @@ import { createQueue } from '@/common/queue'
 import { exportHotwordBase, type TermPair } from '../../foundation/api/termbases'
 import { dataOf, RefusalError } from '../../foundation/request'
 import {
+  DATA_ERROR,
+  dataError,
   isOperationManaged,
   isRefusal,
   type Message,
@@ -210,7 +212,7 @@ export function useAddRow(options: AddRowOptions) {
   }
 
   async function replace({ row, glossary }: Submission, texts: TermTexts, same: TermPair) {
-    await whenTypingPauses()
+    await whenTypingPauses(glossary)
     // Nobody can be asked about a glossary that is no longer in sight: the term waits there.
     if (!model.isOpen(glossary)) return tellRepeated(glossary)
     const wasOpen = hideBlank()
@@ -229,13 +231,14 @@ export function useAddRow(options: AddRowOptions) {
     )
 
   /** Keys that are meant for a cell must not answer a question. */
-  async function whenTypingPauses() {
+  async function whenTypingPauses(glossary: Glossary) {
     const typed = () => (document.activeElement as HTMLInputElement | null)?.value
     let before: string | undefined
-    do {
+    while (model.isOpen(glossary)) {
       before = typed()
       await new Promise(resolve => setTimeout(resolve, PAUSE))
-    } while (typed() !== before || isHalfWritten())
+      if (typed() === before && !isHalfWritten()) return
+    }
   }
 
   function isHalfWritten() {
@@ -260,7 +263,7 @@ export function useAddRow(options: AddRowOptions) {
       const terms = dataOf(await exportHotwordBase({ ...glossary, keyword: '' })) ?? []
       return terms.find(term => term.srcText === srcText)
     } catch (error) {
-      tellFailure(error)
+      tellFailure(error, { [DATA_ERROR]: dataError })
       throw error
     }
   }

@@ -25,6 +25,7 @@ import {
   dataError,
   FULL,
   isOperationManaged,
+  isRefusal,
   NOT_COMPLIANT,
   OPERATION_MANAGED,
   REPEATED,
@@ -224,6 +225,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   /** Tells why a change was refused, and finds out what has become of the termbase. */
   async function handleRefusal(error: unknown): Promise<never> {
     if (isOperationManaged(error)) await refreshOperationManagedState()
+    if (isRefusal(error, FULL)) await loadBaseInfo()
     const isOnlyFrozen = isFrozen(baseDetail.value) && !isManaged(baseDetail.value)
     tellFailure(error, {
       [OPERATION_MANAGED]: warning(
