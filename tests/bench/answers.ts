@@ -21,7 +21,8 @@ function stream({ service }: App, page: Page, words: number) {
       await wait(2)
     }
     tell({ type: 'answer_done', qaId, answer: text })
-    await page.locator('article[aria-busy="false"]', { hasText: qaId }).waitFor({ timeout: 60_000 })
+    // A look for its text would take the page as long as several of its frames.
+    await page.locator('.answer-card.streaming').waitFor({ state: 'detached', timeout: 60_000 })
   })
 }
 

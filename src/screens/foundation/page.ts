@@ -3,7 +3,7 @@ import { createPinia } from 'pinia'
 import { type Component, createApp, watchEffect } from 'vue'
 import type { Router } from 'vue-router'
 import { buildEnv, requiredEnv } from '@/common/build-env'
-import { I18N_ASSETS_KEY, i18n, i18nAssets } from './locales'
+import { I18N_ASSETS_KEY, i18n, i18nAssets, isMac } from './locales'
 import { configureRequest, signVerifyDecrypt } from './request'
 import { useUserStore } from './user-store'
 import { keepPlaceOfFocus } from './widgets/place-of-focus'
@@ -34,6 +34,8 @@ export function createPage(root: Component, { router, whiteList = [] }: PageOpti
     getWhiteList: () => whiteList,
     onUnauthorized: () => useUserStore().expire(),
   })
+  // A selector that looks for a class inside the page would be tried again whenever the page changes.
+  document.documentElement.classList.toggle('mac', isMac())
   watchEffect(() => {
     document.documentElement.lang = i18n.global.locale.value
   })

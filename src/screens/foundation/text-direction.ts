@@ -46,5 +46,8 @@ function apply(element: HTMLElement, { value = '' }: { value?: string }) {
 /** `v-direction="langCode"`: lets a text run, sound and look as its language does. */
 export const vDirection: ObjectDirective<HTMLElement, string | undefined> = {
   mounted: apply,
-  updated: apply,
+  // The same language again would still make the browser style the whole text anew.
+  updated(element, binding) {
+    if (binding.value !== binding.oldValue) apply(element, binding)
+  },
 }
