@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
-import type { Plugin } from 'vite'
+import type { Plugin, Rolldown } from 'vite'
 import { defineConfig } from 'vitest/config'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -27,18 +27,47 @@ const pdfData = (): Plugin => ({
   },
 })
 
+type Modules = Pick<Rolldown.PluginContext, 'getModuleInfo'>
+
+/** The modules that are there once those have loaded. */
+function loadedWith(entries: string[], modules: Modules) {
+  const loaded = new Set(entries)
+  for (const id of loaded) {
+    for (const next of modules.getModuleInfo(id)?.importedIds ?? []) loaded.add(next)
+  }
+  return loaded
+}
+
+const mainScript = `${screens}/app/main.ts`
+let atStart: Set<string> | undefined
+let inOtherWindows: Set<string> | undefined
+
+/** What the main window shows first comes in two files, one of which it shares with other windows. */
+function startFile(id: string, modules: Modules) {
+  atStart ??= loadedWith([mainScript, `${screens}/translate/TextTranslatePage.vue`], modules)
+  if (id === mainScript || !atStart.has(id)) return null
+  const others = pages.filter(name => !['main.html', 'gallery.html'].includes(name))
+  inOtherWindows ??= loadedWith(
+    others.map(name => `${screens}/${name}`),
+    modules,
+  )
+  return inOtherWindows.has(id) ? 'shared' : 'start'
+}
+
 /**
- * What nearly every page begins with, in a few files: each request costs more than a small file's
- * content, and large files are read side by side. The floating ball needs the bridge alone.
+ * What pages begin with, in a few files: each request costs more than a small file's content, and
+ * large files are read side by side. The floating ball needs the bridge alone.
  */
 const sharedFiles = [
-  { name: 'bridge', test: /foundation\/bridge\.ts$/, priority: 3 },
-  { name: 'vue', test: /node_modules\/@?vue\//, priority: 2 },
-  { name: 'texts', test: /src\/assets\/locales\//, priority: 1 },
+  { name: 'bridge', test: /foundation\/bridge\.ts$/, priority: 4 },
+  { name: 'vue', test: /node_modules\/@?vue\//, priority: 3 },
+  { name: 'texts', test: /src\/assets\/locales\//, priority: 2 },
   {
     name: 'page',
     test: /foundation\/((page|clipboard|latest-only|analytics-start)\.ts|widgets\/IconFont)/,
+    priority: 1,
   },
+  { name: startFile, debugName: 'start' },
 ]
 
 /** A machine that many share may stop for seconds at any moment; what fails each time is broken. */

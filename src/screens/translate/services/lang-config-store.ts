@@ -1,6 +1,6 @@
 import '../../foundation/gateway'
 import { defineStore } from 'pinia'
-import { shallowReactive, shallowRef, watch } from 'vue'
+import { computed, shallowReactive, shallowRef, watch } from 'vue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import {
@@ -48,7 +48,9 @@ export const useLangConfigStore = defineStore('text-tran-lang-config', () => {
   const langCodeMap = shallowReactive(new Map<string, LangItem>())
   const srcToTargetMap = shallowReactive(new Map<string, LangRelation[]>())
   const targetToSrcMap = shallowReactive(new Map<string, LangRelation[]>())
-  const sortedLangList = shallowRef<LangItem[][]>([])
+  const langList = shallowRef<LangItem[]>([])
+  /** Sorted when a list first opens: no window should wait for that with its first frame. */
+  const sortedLangList = computed(() => sortLangList(langList.value))
 
   let extraNames: ExtraLangNames = {}
   let lastCatalogue: LangConfigV2 | undefined
@@ -106,10 +108,12 @@ export const useLangConfigStore = defineStore('text-tran-lang-config', () => {
   function apply(catalogue: LangConfigV2) {
     lastCatalogue = catalogue
     const names = nameLanguageOf(i18Local.value)
-    const { langList, ...relations } = convertCatalogue(catalogue, names)
+    const { langList: languages, ...relations } = convertCatalogue(catalogue, names)
 
-    sortedLangList.value = sortLangList(langList)
-    const known = new Map([automatic(), ...langList].map(language => [language.langCode, language]))
+    langList.value = languages
+    const known = new Map(
+      [automatic(), ...languages].map(language => [language.langCode, language]),
+    )
     const extra = extraNames[names]
     for (const { langCode, langName } of Array.isArray(extra) ? extra : []) {
       if (!known.has(langCode)) known.set(langCode, { langCode, langNameCN: langName })
@@ -131,7 +135,7 @@ export const useLangConfigStore = defineStore('text-tran-lang-config', () => {
 
   watch(i18Local, applyAgain)
 
-  return { langCodeMap, sortedLangList, srcToTargetMap, targetToSrcMap, initLangConfig }
+  return { langCodeMap, langList, sortedLangList, srcToTargetMap, targetToSrcMap, initLangConfig }
 })
 
 /** Readers hold on to the maps, so their contents change, not the maps. */

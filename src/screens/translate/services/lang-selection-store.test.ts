@@ -54,7 +54,7 @@ it('offers what goes together, with the common languages first', () => {
   const language = (langCode: string) => ({ langCode, langNameCN: langCode, sortCN: langCode })
   const relation = (targetLangCode: string) => ({ targetLangCode, hostId: '', supportLLM: '0' })
   for (const code of ['de', 'fr', 'ja']) catalogue.langCodeMap.set(code, language(code))
-  catalogue.sortedLangList = [[language('de')], [language('fr')], [language('ja')]]
+  catalogue.langList = ['de', 'fr', 'ja'].map(language)
   catalogue.targetToSrcMap.set('en-US', [relation('de'), relation('ja')])
   catalogue.srcToTargetMap.set('ja', [relation('fr')])
 
