@@ -388,6 +388,11 @@ it('keeps a record equal in two windows without an echo', async () => {
 it.each([
   ['with HTML in a row', '1. one **bold**\n2. two\n   - inner\n3. three <b>x</b>\n4. four'],
   ['with HTML that has rows of its own', '- one <li>two</li>\n- three\n- four'],
+  [
+    'with blocks of many kinds',
+    '# Head\n\nOne\ntwo\n===\n\n- a\n\n  more\n\n- b\n\n```js\nlet a\n\nb\n```\n> said\nby\n\n    code\n\n    more\n\n<div>\n*x*\n\n</div>\n***\nThe end.',
+  ],
+  ['with a named address', 'One\n\n[it]: https://localhost\n\nTwo\n\nSee [it], three.'],
   ['with a table', '| a | b |\n| --- | :-: |\n| 1 | <i>2</i> |\n| 3 | 4 |\n\nThe end.'],
 ])('draws a growing Markdown text %s as it is at the end', async (_, text) => {
   const page = await installation.openWindow()

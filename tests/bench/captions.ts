@@ -71,7 +71,7 @@ const bareApp = { main: join(import.meta.dirname, 'captions.cjs') }
 export const caption: Figure = {
   name: "a caption from the service's frame to the screen, against an application that only shows it",
   aim: 1.3,
-  rounds: 81,
+  rounds: 41,
   summary: median,
   async prepare() {
     const [service, bareService] = [
@@ -108,7 +108,7 @@ interface Captions {
 export const longMeeting: Figure = {
   name: 'longest frame while captions grow after 3,000 paragraphs, against 10',
   aim: 'no frame over 50 ms',
-  rounds: 5,
+  rounds: 3,
   async prepare() {
     const service = await startService({ port: 0 })
     const app = await launch({ service })

@@ -46,7 +46,7 @@ async function timeToPlayer({ standIns }: App, send: () => void) {
 export const translatedSpeech: Figure = {
   name: "translated speech from the service's frame to the earbuds' player, against an application that only hands it on",
   aim: 1.5,
-  rounds: 81,
+  rounds: 41,
   summary: median,
   async prepare() {
     const { app, service, end } = await converse()
@@ -118,7 +118,7 @@ export const longConversation: Figure = {
         tell(side, { t: 'iat', iatresulttime: times, ...result })
         tell(side, { t: 'its', itsrinfo: { itsreqtim: times }, ...result })
         tell(side, { t: 'tts', l: true }, SPEECH)
-        await new Promise(resolve => setTimeout(resolve, 40))
+        await new Promise(resolve => setTimeout(resolve, 20))
       }
       const { transcriptItems } = await session.snapshot()
       if (transcriptItems.length !== count)

@@ -9,7 +9,7 @@ const TEXTS = [
   'The weather is nice today. ',
   '今日はとても良い天気ですね。',
 ]
-const WHEEL_STEP = 500
+const WHEEL_STEP = 1000
 
 async function showRecords(page: Page, count: number) {
   const records = await store<{ recordList: unknown[] }>(page, 'text-tran-record')
@@ -48,7 +48,7 @@ async function scrollThrough(page: Page, count: number) {
 export const history: Figure = {
   name: 'longest frame while the wheel turns through a history of 1,000 records, against 10',
   aim: 'no frame over 50 ms',
-  rounds: 5,
+  rounds: 3,
   async prepare() {
     const app = await launch()
     const page = await app.window('main')

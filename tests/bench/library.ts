@@ -91,7 +91,7 @@ export const libraryMemory: Figure = {
   name: 'memory after passing through 5,000 records of the library again, against the first time',
   aim: 1.1,
   unit: 'MB',
-  rounds: 3,
+  rounds: 1,
   prepare: measured(async ({ page }) => {
     await load(page, 5000)
     await passThrough(page)

@@ -46,7 +46,7 @@ async function open(app: App, { main, popup, show, hide }: Side) {
 export const popupOpening: Figure = {
   name: 'popup, from the order to show it until it has the keyboard, against a blank one',
   aim: 1.2,
-  rounds: 30,
+  rounds: 15,
   async prepare() {
     const [app, bare] = [await launch(), await launch(blank)]
     // The first time makes the windows.

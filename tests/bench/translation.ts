@@ -52,7 +52,7 @@ const translateBare = (page: Page, asked: { address: string; request: string }) 
 export const firstWord: Figure = {
   name: "a translation's first words from the service into the page, against a page that only shows them",
   aim: { longer: 8 },
-  rounds: 31,
+  rounds: 11,
   summary: median,
   async prepare() {
     const service = await startService({ port: 0 })

@@ -43,6 +43,8 @@ purifier.addHook('afterSanitizeAttributes', element => {
 
 export interface MarkdownBlock {
   source: string
+  /** Where it begins in the text. */
+  start: number
   /** What stands in the block, or before its rows. */
   html: string
   /** A list or a table may have thousands of rows, of which each piece of a growing text adds a few. */
@@ -70,22 +72,32 @@ export function renderMarkdown(
 ): MarkdownBlock[] {
   const marked = literalHtml ? withoutHtml : withHtml
   const toHtml = (token: Token) => purifier.sanitize(marked.parser([token]))
+  const last = continues(text, before) ? before.at(-1) : undefined
+  const blocks = last ? before.slice(0, -1) : []
+  let start = last?.start ?? 0
   try {
-    return marked
-      .lexer(text)
-      .filter(({ type }) => type !== 'space')
-      .map((token, place) => {
-        const known = before[place]
-        if (known?.source === token.raw) return known
-        return hasRows(token)
-          ? renderRows(token, known, toHtml)
-          : { source: token.raw, html: toHtml(token) }
-      })
+    for (const token of marked.lexer(text.slice(start))) {
+      const known = before[blocks.length]
+      if (known?.source === token.raw && known.start === start) blocks.push(known)
+      else if (hasRows(token)) blocks.push({ start, ...renderRows(token, known, toHtml) })
+      else if (token.type !== 'space') {
+        blocks.push({ source: token.raw, start, html: toHtml(token) })
+      }
+      start += token.raw.length
+    }
+    return blocks
   } catch (error) {
     console.warn('The Markdown stays as it is:', error)
-    return [{ source: text, html: escaped(text) }]
+    return [{ source: text, start: 0, html: escaped(text) }]
   }
 }
+
+/** Gives an address a name, for use anywhere below. */
+const LINK_DEFINITION = /^ {0,3}\[[^\]]+\]:/m
+
+/** Whether only the last of the blocks can have changed, so that the text before it need not be read again. */
+const continues = (text: string, before: readonly MarkdownBlock[]) =>
+  before.every(({ source, start }) => text.startsWith(source, start)) && !LINK_DEFINITION.test(text)
 
 type TokenWithRows = Tokens.List | Tokens.Table
 /** Shorter ones are quicker drawn whole. */
@@ -98,7 +110,7 @@ function renderRows(
   token: TokenWithRows,
   known: MarkdownBlock | undefined,
   toHtml: (token: Token) => string,
-): MarkdownBlock {
+): Omit<MarkdownBlock, 'start'> {
   const isLoose = token.type === 'list' && token.loose
   const isGrowing = known?.rows?.isLoose === isLoose && token.raw.startsWith(known.source)
   // The last row that was there may have been cut in the middle of a word.
