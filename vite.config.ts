@@ -33,7 +33,9 @@ type Modules = Pick<Rolldown.PluginContext, 'getModuleInfo'>
 function loadedWith(entries: string[], modules: Modules) {
   const loaded = new Set(entries)
   for (const id of loaded) {
-    for (const next of modules.getModuleInfo(id)?.importedIds ?? []) loaded.add(next)
+    // Names all of its components, most of which are left out.
+    if (id.endsWith('element-plus/es/index.mjs')) loaded.delete(id)
+    else for (const next of modules.getModuleInfo(id)?.importedIds ?? []) loaded.add(next)
   }
   return loaded
 }
@@ -67,7 +69,7 @@ const sharedFiles = [
     test: /foundation\/((page|clipboard|latest-only|analytics-start)\.ts|widgets\/IconFont)/,
     priority: 1,
   },
-  { name: startFile, debugName: 'start' },
+  { name: startFile, debugName: 'start', includeDependenciesRecursively: false },
 ]
 
 /** A machine that many share may stop for seconds at any moment; what fails each time is broken. */
