@@ -51,10 +51,9 @@ async function start() {
 it('shows what both say, here and above other windows, and keeps it', async () => {
   const floating = await start()
   const [first, second] = conversation
-  for (const window of [page, floating]) {
-    await shown(first!.translation, window)
-    await shown(second!.translation, window)
-  }
+  // All at once: above other windows only the latest words stay.
+  const words = [first, second].map(said => said!.translation)
+  await Promise.all([page, floating].flatMap(window => words.map(text => shown(text, window))))
 
   await button('Pause or resume').click()
   await button('Settings').last().click()
