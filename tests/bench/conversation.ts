@@ -118,7 +118,7 @@ export const longConversation: Figure = {
         tell(side, { t: 'iat', iatresulttime: times, ...result })
         tell(side, { t: 'its', itsrinfo: { itsreqtim: times }, ...result })
         tell(side, { t: 'tts', l: true }, SPEECH)
-        await new Promise(resolve => setTimeout(resolve, 20))
+        await new Promise(resolve => setTimeout(resolve, 10))
       }
       const { transcriptItems } = await session.snapshot()
       if (transcriptItems.length !== count)

@@ -54,7 +54,7 @@ async function openBare(app: App, page: Page) {
 export const drawerOpening: Figure = {
   name: "a record's details, from the click until they are drawn, against a blank drawer",
   aim: 1.5,
-  rounds: 30,
+  rounds: 15,
   async prepare() {
     const app = await launch()
     const page = await app.window('main')

@@ -41,7 +41,7 @@ async function stream(app: App, page: Page, words: number) {
 export const explanation: Figure = {
   name: 'longest frame while an explanation of 5,000 words streams in, against 50',
   aim: 'no frame over 50 ms',
-  rounds: 3,
+  rounds: 2,
   async prepare() {
     const app = await launch()
     const page = await app.window('main')

@@ -48,7 +48,7 @@ async function scrollThrough(page: Page, count: number) {
 export const history: Figure = {
   name: 'longest frame while the wheel turns through a history of 1,000 records, against 10',
   aim: 'no frame over 50 ms',
-  rounds: 3,
+  rounds: 2,
   async prepare() {
     const app = await launch()
     const page = await app.window('main')

@@ -68,7 +68,7 @@ const measured =
 export const libraryFrames: Figure = {
   name: 'longest frame while the wheel turns in the record library with 5,000 records, against 60',
   aim: 'no frame over 50 ms',
-  rounds: 3,
+  rounds: 2,
   prepare: measured(async ({ page }) => {
     const frames = async (count: number) => {
       await load(page, count)

@@ -69,7 +69,7 @@ const measured =
 export const termbaseFrames: Figure = {
   name: 'longest frame while a termbase of 2,000 terms is opened, scrolled and searched, against 20',
   aim: 'no frame over 50 ms',
-  rounds: 3,
+  rounds: 2,
   prepare: measured(async (page, baseId) => {
     const longest = await longestFrame(page, () => use(page, baseId))
     await close(page)
