@@ -71,16 +71,18 @@ it('prepares with a login on the way, answers, and plays it all again', async ()
 
   const framework = await box().inputValue()
   await box().fill(framework.replace('search', 'steam'))
-  await button('Get ready').click()
+  await button('Get ready').dblclick()
   await button('Start').click()
   await page.getByRole('article').getByText('I build steam engines.').waitFor()
   expect(sent('/session-context/confirm')).toMatchObject([
     { confirmedText: expect.stringContaining('steam') },
   ])
   await button('End').click()
+  await page.getByText('Records', { exact: true }).click()
   await page.getByText('Record saved to history').waitFor()
   await expectWholeSound()
 
+  await open()
   await button('History').click()
   await button(FIRST_QUESTION).click()
   const turn = page.getByRole('article').filter({ hasText: FIRST_QUESTION })
@@ -279,6 +281,40 @@ it('asks before it takes the place of another task', async () => {
   await button('Confirm Start').click()
   await stopped
   await page.getByText('Recording', { exact: true }).waitFor()
+})
+
+it('renames and deletes only what was in sight when it was chosen', async () => {
+  const { userid } = service.control.accounts.signIn(PHONE)
+  for (let count = 21; count > 0; count--) {
+    const startedAt = Date.now() - count * 3_600_000
+    service.control.interviews.add(userid, { startedAt, scene: `Session ${count}` })
+  }
+  const names = () => service.control.interviews.history().map(({ scene }) => scene)
+  await signIn(app, page, PHONE)
+  await button('History').click()
+  await button('Session 3').click()
+  const drawer = page.getByRole('dialog', { name: 'History' })
+  service.control.next(`${API}/interview-history/detail`, { delay: 800 })
+  await drawer.getByRole('button', { name: 'Next' }).click()
+  await drawer.getByRole('button', { name: 'Rename' }).click()
+  const renaming = page.getByRole('dialog', { name: 'Rename' })
+  await renaming.getByRole('textbox').fill('Third')
+  await drawer.getByRole('heading', { name: 'Session 4' }).waitFor()
+  await button('Confirm').click()
+  await renaming.waitFor({ state: 'hidden' })
+  expect(names().slice(1, 4)).toEqual(['Session 2', 'Third', 'Session 4'])
+  await drawer.getByRole('button', { name: 'Close' }).click()
+
+  service.control.next(`${API}/interview-history/sessions`, { delay: 800 })
+  await page.getByRole('listitem', { name: 'page 2' }).click()
+  await page.getByRole('checkbox').first().check()
+  await button('Session 21').waitFor()
+  await page.getByRole('checkbox').first().check()
+  await button('Delete').last().click()
+  await button('Confirm Delete').click()
+  await button('Session 20').waitFor()
+  expect(names()).toHaveLength(20)
+  expect(names()).toContain('Session 1')
 })
 
 it('keeps 45 sessions in order, whatever is deleted, renamed or saved', async () => {

@@ -62,6 +62,9 @@ export function useTazuHistory() {
       }
       total.value = reply.total
       list.value = items.map(transformSessionToHistoryItem)
+      // Rows may have been ticked while they gave way to these: nothing unseen may be deleted.
+      const shown = new Set(items.map(({ sessionUid }) => sessionUid))
+      for (const id of selectedIds) if (!shown.has(id)) selectedIds.delete(id)
       loadStatus.value = 'success'
     } catch {
       if (turn.isLatest) loadStatus.value = 'error'
