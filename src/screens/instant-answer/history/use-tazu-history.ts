@@ -45,6 +45,7 @@ export function useTazuHistory() {
   const selectedIds = reactive(new Set<string>())
   const exportingIds = { audio: reactive(new Set<string>()), doc: reactive(new Set<string>()) }
   const loads = useLatestOnly()
+  let loaded: Promise<void> | undefined
 
   async function updateRecord() {
     const turn = loads.begin()
@@ -75,9 +76,9 @@ export function useTazuHistory() {
     pageNumber,
     () => {
       selectedIds.clear()
-      void updateRecord()
+      loaded = updateRecord()
     },
-    { immediate: true },
+    { immediate: true, flush: 'sync' },
   )
 
   async function deleteRecord(recordIds: string[]) {
@@ -94,7 +95,9 @@ export function useTazuHistory() {
     toast.success(text('deleteSuccess'))
     const isEmptied = list.value.every(({ recordId }) => recordIds.includes(recordId))
     if (isEmptied && pageNumber.value > 1) pageNumber.value -= 1
-    else await updateRecord()
+    else loaded = updateRecord()
+    // What is gone still stands there until then.
+    await loaded
   }
 
   function toggleSelection(recordId: string) {
