@@ -76,12 +76,23 @@ async function type(words: string[]) {
 
 it('stores what was typed while the login expired once its user is back, and shows it to nobody else', async () => {
   const base = await openBase('过期', [['一', 'one']])
-  app.service.next(`${PATH}updateHotwordContent`, { delay: 500, ...EXPIRED })
-  app.service.next(`${PATH}addHotwordContent`, { delay: 500, ...EXPIRED })
+  const isChange = ({ pathname }: URL) => pathname.endsWith('HotwordContent')
+  let release = () => {}
+  const typed = new Promise<void>(resolve => {
+    release = resolve
+  })
+  await page.route(isChange, async route => {
+    await typed
+    await route.continue()
+  })
+  app.service.next(`${PATH}updateHotwordContent`, EXPIRED)
+  app.service.next(`${PATH}addHotwordContent`, EXPIRED)
   await cell(0, 'English').fill('uno')
   await type(['提单', '合同', '仲裁'])
+  release()
   await page.waitForURL(url => !url.hash.includes('terminology'))
   expect(stored('过期')).toEqual([['一', 'one']])
+  await page.unroute(isChange)
 
   await signIn(app, page, '13800001099')
   await page.waitForTimeout(1000)

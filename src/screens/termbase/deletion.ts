@@ -2,8 +2,8 @@ import type { ApiReply } from '../foundation/request'
 
 /** What the user is asked about before it is deleted. */
 export interface Deletion {
-  /** Absent when the service knows nothing of what is deleted. */
-  send?: () => Promise<ApiReply>
+  /** Answers nothing when the service knows nothing of what is deleted. */
+  send: () => Promise<ApiReply | undefined>
   /** `isDeleted`: the list is to lose what was deleted, and its ticks. */
   close: (isDeleted: boolean) => void
   onOperationManaged: () => Promise<void>

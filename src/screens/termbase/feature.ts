@@ -11,7 +11,7 @@ export default {
     watch(
       () => user.account,
       async account => {
-        if (!account || useUnsentTerms().dueGlossaries().length === 0) return
+        if (!account || useUnsentTerms().glossaries().length === 0) return
         const { sendUnsentTerms } = await import('./editor/send-unsent')
         await sendUnsentTerms()
       },

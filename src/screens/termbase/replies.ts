@@ -2,6 +2,9 @@ import { showFailure } from '../foundation/failure'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { RefusalError } from '../foundation/request'
 import { toast } from '../foundation/toast'
+import type { TermTexts } from './editor/terms'
+
+const LONG = 15_000
 
 /** The codes with which the termbase service refuses. */
 export const DATA_ERROR = '101003'
@@ -35,6 +38,15 @@ export const warning = (text: string, values?: Record<string, unknown>): Message
 
 export function tell({ type, text, values }: Message) {
   toast[type](useI18nMessageGlobal().globalLocaleMsg(text, values))
+}
+
+/** The service has no place any more for these texts: the user reads them once again, and long enough. */
+export function tellLost(terms: TermTexts[]) {
+  const texts = terms.map(({ srcText, targetText }) =>
+    [srcText, targetText].filter(Boolean).join(' – '),
+  )
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  toast.error(`${globalLocaleMsg(dataError.text)}: ${texts.join(', ')}`, { duration: LONG })
 }
 
 export const isRefusal = (error: unknown, code: string) =>

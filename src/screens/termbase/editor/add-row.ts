@@ -13,6 +13,7 @@ import {
   tellFailure,
   warning,
 } from '../replies'
+import type { KeptRows } from './kept-rows'
 import type { TermEditingOptions } from './term-editing'
 import {
   type Column,
@@ -38,7 +39,7 @@ interface AddRowOptions extends TermEditingOptions {
   mark: (row: TermRow, column: Column, time: number) => void
   validateCell: (row: TermRow, column: Column) => boolean
   /** Keeps a term for the next time, unless the service has got it. */
-  keep: (glossary: Glossary, row: TermRow, isDue?: boolean) => void
+  keep: KeptRows['keep']
   isBroughtBack: (row: TermRow) => boolean
 }
 
@@ -133,7 +134,7 @@ export function useAddRow(options: AddRowOptions) {
   /** Sends a new term on its way; false when it can't go. */
   function submit(row: TermRow, column: Column) {
     // It has just been taken away.
-    if (!model.list.value.includes(row) || !model.isSameOwner()) return false
+    if (!model.list.value.includes(row) || !model.isSameAccount()) return false
     const running = submissionOf(row)
     if (running && !isOutdated(running)) return true
     const others = submissions.size - (running ? 1 : 0)
@@ -151,7 +152,7 @@ export function useAddRow(options: AddRowOptions) {
     const glossary = model.openGlossary()
     const submission = shallowReactive<Submission>({ row, column, text: row[column], glossary })
     submissions.set(row.key, submission)
-    keep(glossary, row, true)
+    keep(glossary, row, 'sent')
     submission.end = run(submission)
     return true
   }
@@ -174,7 +175,7 @@ export function useAddRow(options: AddRowOptions) {
     }
     if (submissionOf(row) !== submission) return
     submissions.delete(row.key)
-    if (isAnswered && model.isSameOwner()) keep(glossary, row)
+    if (isAnswered && model.isSameAccount()) keep(glossary, row, 'answered')
   }
 
   /** Finds the missing half of a term; nothing when the user has written it meanwhile. */
@@ -191,15 +192,15 @@ export function useAddRow(options: AddRowOptions) {
     }
     if (!isSingle && !validateCell(row, opposite)) return
     submission.sent = textsOf(row)
-    keep(glossary, row, true)
+    keep(glossary, row, 'sent')
     return submission.sent
   }
 
   /** Answers the term with the same source that the glossary has already, if the user must choose. */
   async function store({ row, glossary }: Submission, texts: TermTexts) {
-    if (!model.isSameOwner() || model.isBaseReadOnly.value) return
+    if (!model.isSameAccount() || model.isBaseReadOnly.value) return
     const same = await findDuplicateSourceTerm(glossary, texts.srcText)
-    if (!model.isSameOwner()) return
+    if (!model.isSameAccount()) return
     if (!same) return void (await model.addTerminologyContent(glossary, row, texts))
     if (same.targetText !== texts.targetText) return same
     if (model.isOpen(glossary) && model.isNews(same)) {
@@ -218,7 +219,7 @@ export function useAddRow(options: AddRowOptions) {
     const wasOpen = hideBlank()
     const isConfirmed = await askReplacement()
     if (wasOpen && model.isOpen(glossary)) show()
-    if (isConfirmed === undefined) return
+    if (isConfirmed === undefined) return tellRepeated(glossary)
     if (isConfirmed) await model.updateTerminologyContent(glossary, same.contentId, texts)
     clear(row, texts)
   }

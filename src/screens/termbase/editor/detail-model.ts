@@ -9,7 +9,6 @@ import {
   type TermPair,
   updateHotwordContent,
 } from '../../foundation/api/termbases'
-import { holdOwner } from '../../foundation/belongings'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { dataOf } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
@@ -34,6 +33,7 @@ import {
   warning,
 } from '../replies'
 import { createChangeQueue } from './change-queue'
+import { whenLeft } from './open-editors'
 import { useRowSelection } from './row-selection'
 import {
   type Column,
@@ -92,7 +92,9 @@ interface TermChange extends Partial<TermTexts> {
 /** One termbase with the terms that are shown of it, and what the service is known to hold of them. */
 export function useTerminologyBaseDetail(baseId: Identifier) {
   const user = useUserStore()
-  const isSameOwner = holdOwner()
+  const { account } = user
+  /** A user may have two accounts, each with its own termbases. */
+  const isSameAccount = () => user.account === account
   const infoLoads = useLatestOnly()
   const listLoads = useLatestOnly()
 
@@ -163,6 +165,8 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   async function loadDetail(withLoading = true) {
     if (!baseId) return
     if (withLoading) listLoadingStatus.value = LoadStatus.loading
+    // An editor that was left a moment ago may still be sending terms, which the list would lack.
+    await whenLeft(baseId)
     // Whether there are glossaries is known only from the termbase itself.
     await loadBaseInfo()
     await loadBaseList(withLoading)
@@ -244,7 +248,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     async (contentId, { glossary, saved, edited, ...change }) => {
       const known = saved ?? (edited && textsOf(edited))
       const texts = { srcText: '', targetText: '', ...known, ...change }
-      if (!isSameOwner() || (saved && isSame(saved, texts))) return
+      if (!isSameAccount() || (saved && isSame(saved, texts))) return
       await updateHotwordContent({ ...glossary, contentId, ...texts })
         .then(dataOf)
         .catch(handleRefusal)
@@ -360,7 +364,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     openGlossary,
     openGlossaryType,
     isOpen,
-    isSameOwner,
+    isSameAccount,
     loadDetail,
     loadBaseInfo,
     loadBaseList,

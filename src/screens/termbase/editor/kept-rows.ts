@@ -1,8 +1,7 @@
 import { shallowReactive, watch } from 'vue'
 import { LoadStatus } from '../load-status'
-import { dataError, tell } from '../replies'
+import { tellLost } from '../replies'
 import type { TerminologyBaseDetail } from './detail-model'
-import { whenLeft } from './open-editors'
 import {
   type Column,
   createRow,
@@ -11,8 +10,12 @@ import {
   isNew,
   isSame,
   type TermRow,
+  textsOf,
 } from './terms'
 import { type UnsentTerm, useUnsentTerms } from './unsent-terms'
+
+/** How far a text has come: `answered` also when the service has refused it. */
+type Progress = 'typed' | 'sent' | 'answered'
 
 interface Sending {
   /** Sends a new term; false when it can't go. */
@@ -28,19 +31,20 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
   const rows = new Map<TermRow['key'], TermRow>()
   const broughtBack = shallowReactive(new Set<TermRow['key']>())
 
-  /** Called after every change of a row, and once the service has answered. */
-  function keep(glossary: Glossary, row: TermRow, isDue = !isNew(row)) {
+  function keep(glossary: Glossary, row: TermRow, progress: Progress) {
     const { key, contentId } = row
-    const former = model.cacheContentList.get(contentId)
-    const srcText = row.srcText || (former?.srcText ?? '')
-    const targetText = row.targetText || (former?.targetText ?? '')
+    const saved = model.cacheContentList.get(contentId)
+    const srcText = row.srcText || (saved?.srcText ?? '')
+    const targetText = row.targetText || (saved?.targetText ?? '')
+    const isDue = !isNew(row) || progress === 'sent'
     const term = { key, contentId, srcText, targetText, glossary, isDue }
     rows.set(key, row)
-    if (isNew(row) ? isBlank(row) : !former || isSame(former, term)) forget(term)
-    else unsent.keep({ ...term, ...(former && { former: { ...former } }) })
+    if (isNew(row)) return isBlank(row) ? unsent.forget([term]) : unsent.keep(term)
+    // A text that is typed back may follow another one that is still on its way.
+    if (progress === 'answered' && (!saved || isSame(saved, term))) return unsent.forget([term])
+    const former = unsent.find(term)?.former ?? (saved ? [{ ...saved }] : [])
+    unsent.keep({ ...term, former: progress === 'sent' ? [...former, textsOf(term)] : former })
   }
-
-  const forget = ({ key }: Pick<TermRow, 'key'>) => unsent.forget(term => term.key === key)
 
   /** Shows what is kept for the open glossary, and sends what is due. */
   function bringBack() {
@@ -56,9 +60,12 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
     const { list } = model
     const isThere = (term: UnsentTerm) => list.value.some(({ key }) => key === term.key)
     // The service may have got a term although nobody has heard its answer.
-    const isStored = (term: UnsentTerm) =>
-      !rows.has(term.key) && list.value.some(row => !isNew(row) && isSame(row, term))
-    terms.filter(isStored).forEach(forget)
+    const isStored = (term: UnsentTerm) => {
+      const known = rows.get(term.key)
+      if (known) return !isNew(known)
+      return list.value.some(row => !isNew(row) && isSame(row, term))
+    }
+    unsent.forget(terms.filter(isStored))
     const missing = terms.filter(term => !isThere(term) && !isStored(term))
     if (missing.length === 0) return
     model.showNew(missing.map(term => rows.get(term.key) ?? createRow(term)))
@@ -68,7 +75,8 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
       rows.set(row.key, row)
       broughtBack.add(row.key)
       if (isKnown || !term.isDue) continue
-      if (!submit(row, row.srcText.trim() ? 'srcText' : 'targetText')) keep(term.glossary, row)
+      const column = row.srcText.trim() ? 'srcText' : 'targetText'
+      if (!submit(row, column)) keep(term.glossary, row, 'answered')
     }
   }
 
@@ -78,34 +86,35 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
     const saved = model.cacheContentList.get(term.contentId)
     if (!row || !saved) {
       if (model.searchValue.value) return
-      tell(dataError)
-      return forget(term)
+      tellLost([term])
+      return unsent.forget([term])
     }
+    const { former = [] } = term
+    const changed = (['srcText', 'targetText'] as const).filter(
+      column => term[column] !== saved[column],
+    )
+    const isOurs = (column: Column) => former.some(texts => texts[column] === saved[column])
+    const due = changed.filter(isOurs)
     // What has been written elsewhere since is newer.
-    if (!term.former || !isSame(saved, term.former)) return forget(term)
-    rows.set(term.key, row)
-    for (const column of ['srcText', 'targetText'] as const) {
-      if (term[column] === saved[column]) continue
+    if (changed.some(column => !isOurs(column) && term[column] !== former[0]?.[column])) {
+      tellLost([term])
+    }
+    if (due.length === 0) return unsent.forget([term])
+    rows.set(row.key, row)
+    for (const column of due) {
       row[column] = term[column]
       void save(term.glossary, row, column)
     }
   }
 
-  // An editor that was left a moment ago may still be sending the same terms.
-  const left = whenLeft(model.baseDetail.value.baseId)
-  let isAlone = !left
-  watch([model.list, model.listLoadingStatus], () => isAlone && bringBack())
-  void left?.then(async () => {
-    await model.loadDetail(false)
-    isAlone = true
-    bringBack()
-  })
+  watch([model.list, model.listLoadingStatus], bringBack)
 
   return {
     keep,
     bringBack,
     isBroughtBack: (row: TermRow) => broughtBack.has(row.key),
-    forgetDeleted: (ids: TermRow['contentId'][]) =>
-      unsent.forget(({ contentId }) => ids.includes(contentId)),
+    forget: unsent.forget,
   }
 }
+
+export type KeptRows = ReturnType<typeof useKeptRows>

@@ -1,34 +1,40 @@
 import { effectScope } from 'vue'
-import { getHotwordBaseDetailInfo } from '../../foundation/api/termbases'
+import { getHotwordBaseDetailInfo, type Identifier } from '../../foundation/api/termbases'
 import { dataOf } from '../../foundation/request'
-import { DATA_ERROR, dataError, isRefusal, tell } from '../replies'
+import { useUserStore } from '../../foundation/user-store'
+import { DATA_ERROR, isRefusal, tellLost } from '../replies'
 import { useTerminologyBaseDetail } from './detail-model'
-import { isOpen, registerEditor, whenLeft } from './open-editors'
+import { isOpen, registerEditor } from './open-editors'
 import { useTermEditing } from './term-editing'
 import type { Glossary } from './terms'
 import { useUnsentTerms } from './unsent-terms'
 
 /** Sends what was typed before the login or the application ended, without showing an editor. */
 export async function sendUnsentTerms() {
-  for (const glossary of useUnsentTerms().dueGlossaries()) {
-    await whenLeft(glossary.baseId)
+  const user = useUserStore()
+  const { account } = user
+  const unsent = useUnsentTerms()
+  for (const glossary of unsent.glossaries()) {
+    const state = await findBase(glossary.baseId)
+    if (user.account !== account) return
     // An open editor does so itself.
-    if (!isOpen(glossary.baseId) && (await isThere(glossary))) await send(glossary)
+    if (isOpen(glossary.baseId)) continue
+    const terms = unsent.of(glossary)
+    if (state === 'deleted') {
+      tellLost(terms)
+      unsent.forget(terms)
+    } else if (state === 'there' && terms.some(({ isDue }) => isDue)) {
+      await send(glossary)
+    }
   }
 }
 
-/** Nothing can be sent to a termbase that has been deleted, nor is it tried again. */
-async function isThere(glossary: Glossary) {
+async function findBase(baseId: Identifier) {
   try {
-    dataOf(await getHotwordBaseDetailInfo({ baseId: glossary.baseId }))
-    return true
+    dataOf(await getHotwordBaseDetailInfo({ baseId }))
+    return 'there'
   } catch (error) {
-    if (isRefusal(error, DATA_ERROR)) {
-      const unsent = useUnsentTerms()
-      for (const term of unsent.of(glossary)) unsent.keep({ ...term, isDue: false })
-      tell(dataError)
-    }
-    return false
+    return isRefusal(error, DATA_ERROR) ? 'deleted' : 'out of reach'
   }
 }
 

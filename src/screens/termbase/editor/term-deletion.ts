@@ -2,28 +2,32 @@ import { shallowRef } from 'vue'
 import { batchDeleteHotwordContent } from '../../foundation/api/termbases'
 import type { Deletion } from '../deletion'
 import type { TerminologyBaseDetail } from './detail-model'
-import { isNew, type TermRow } from './terms'
+import type { useTermEditing } from './term-editing'
+import { isNew } from './terms'
 
 /** Deletes the ticked terms once the user has confirmed it. */
 export function useTermDeletion(
   model: TerminologyBaseDetail,
-  forgetDeleted: (ids: TermRow['contentId'][]) => void,
+  { whenSaved, kept }: Pick<ReturnType<typeof useTermEditing>, 'whenSaved' | 'kept'>,
 ) {
   const deletion = shallowRef<Deletion>()
 
   function openDeleteDialog() {
     const glossary = model.openGlossary()
-    const ids = [...model.selectedRowList.value]
-    const contentIds = ids.filter(contentId => !isNew({ contentId }))
+    const rows = model.list.value.filter(model.isSelected)
+    const ids = () => rows.map(({ contentId }) => contentId)
     deletion.value = {
-      ...(contentIds.length > 0 && {
-        send: () => batchDeleteHotwordContent({ ...glossary, contentIds }),
-      }),
+      async send() {
+        // A new term that is still on its way would be stored after its deletion.
+        await whenSaved()
+        const contentIds = ids().filter(contentId => !isNew({ contentId }))
+        if (contentIds.length > 0) return batchDeleteHotwordContent({ ...glossary, contentIds })
+      },
       close(isDeleted) {
         deletion.value = undefined
         if (!isDeleted) return
-        forgetDeleted(ids)
-        model.deleteTerminologyContent(glossary, ids)
+        kept.forget(rows)
+        model.deleteTerminologyContent(glossary, ids())
         model.cancelSelectAll()
       },
       onOperationManaged: model.refreshOperationManagedState,

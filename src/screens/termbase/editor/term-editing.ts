@@ -52,7 +52,7 @@ export function useTermEditing(options: TermEditingOptions) {
   })
   const addRow = useAddRow({ ...options, restore, mark, validateCell, ...kept })
 
-  const handleInput = (row: TermRow) => kept.keep(model.openGlossary(), row)
+  const handleInput = (row: TermRow) => kept.keep(model.openGlossary(), row, 'typed')
 
   const cellOf = (row: TermRow, column: Column) => `${row.key}-${column}`
   const isUnchanged = (row: TermRow, column: Column) =>
@@ -78,13 +78,14 @@ export function useTermEditing(options: TermEditingOptions) {
     // Enter moves the focus, and leaving the cell would save it once more.
     if (sending.get(cell) === text) return
     sending.set(cell, text)
+    kept.keep(glossary, row, 'sent')
     try {
       const change = { [column]: text }
       await model.updateTerminologyContent(glossary, row.contentId, change, row)
-      kept.keep(glossary, row)
+      kept.keep(glossary, row, 'answered')
     } catch (error) {
       restore(row, column, text)
-      if (error instanceof RefusalError) kept.keep(glossary, row)
+      if (error instanceof RefusalError) kept.keep(glossary, row, 'answered')
       onRefused?.()
     } finally {
       if (sending.get(cell) === text) sending.delete(cell)
@@ -97,9 +98,13 @@ export function useTermEditing(options: TermEditingOptions) {
     if (addRow.submissionOf(row)?.sent) return void focusNextCell(row, column)
     if (isNew(row)) {
       // The term goes on by itself: whoever types quickly is in the next row before it is stored.
-      if (addRow.submit(row, column)) focusNextCell(row, 'targetText')
-      else focusCell(row, column)
-      return
+      if (!addRow.submit(row, column)) return focusCell(row, column)
+      if (model.hasRoom.value || model.addRow.value !== row) {
+        return void focusNextCell(row, 'targetText')
+      }
+      // Whoever types on without looking must not lengthen the last term.
+      tell(model.fullWarning())
+      return (event.target as HTMLElement).blur()
     }
     const glossary = model.openGlossary()
     if (isUnchanged(row, column)) return void focusNextCell(row, column)

@@ -4,11 +4,17 @@ import type { Glossary, TermRow, TermTexts } from './terms'
 
 export interface UnsentTerm extends TermRow {
   glossary: Glossary
-  /** What the service held of a stored term when it was changed. */
-  former?: TermTexts
+  /** What the service may hold of a stored term: what it held at first, and all that has been sent since. */
+  former?: TermTexts[]
   /** Ready to be sent; a term that the service has refused, or that is half written, isn't. */
   isDue: boolean
 }
+
+type TermId = Pick<TermRow, 'key' | 'contentId'>
+
+/** A row gets another key when its list is loaded again, and another id when its term is stored. */
+const isSameTerm = (one: TermId, other: TermId) =>
+  one.key === other.key || one.contentId === other.contentId
 
 /**
  * What the present account's user has typed and the service hasn't got yet. It outlives the page, the
@@ -19,11 +25,13 @@ export function useUnsentTerms() {
 
   function all(): UnsentTerm[] {
     try {
-      return JSON.parse(localStorage.getItem(storageKey) ?? '[]')
+      const terms = JSON.parse(localStorage.getItem(storageKey) ?? '[]')
+      if (Array.isArray(terms)) return terms
+      console.error('The unsent terms are no list')
     } catch (error) {
       console.error('The unsent terms are unreadable:', error)
-      return []
     }
+    return []
   }
 
   function save(terms: UnsentTerm[]) {
@@ -31,15 +39,17 @@ export function useUnsentTerms() {
     else localStorage.removeItem(storageKey)
   }
 
+  const find = (id: TermId) => all().find(term => isSameTerm(term, id))
+
   function keep(term: UnsentTerm) {
     const terms = all()
-    const at = terms.findIndex(({ key }) => key === term.key)
+    const at = terms.findIndex(one => isSameTerm(one, term))
     save(at < 0 ? [...terms, term] : terms.with(at, term))
   }
 
-  function forget(isForgotten: (term: UnsentTerm) => boolean) {
+  function forget(forgotten: TermId[]) {
     const terms = all()
-    const kept = terms.filter(term => !isForgotten(term))
+    const kept = terms.filter(term => !forgotten.some(id => isSameTerm(term, id)))
     if (kept.length < terms.length) save(kept)
   }
 
@@ -49,12 +59,11 @@ export function useUnsentTerms() {
         `${glossary.baseId}` === `${baseId}` && glossary.glossaryType === glossaryType,
     )
 
-  /** The glossaries for which something is ready to be sent. */
-  function dueGlossaries() {
-    const due = all().filter(({ isDue }) => isDue)
-    const glossaries = due.map(({ glossary }) => [JSON.stringify(glossary), glossary] as const)
-    return [...new Map(glossaries).values()]
+  /** The glossaries of which something is kept. */
+  function glossaries() {
+    const kept = all().map(({ glossary }) => [JSON.stringify(glossary), glossary] as const)
+    return [...new Map(kept).values()]
   }
 
-  return { keep, forget, of, dueGlossaries }
+  return { find, keep, forget, of, glossaries }
 }
