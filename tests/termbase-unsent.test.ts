@@ -26,13 +26,8 @@ beforeEach(async () => {
   await signIn(app, page, phone)
 })
 afterEach(async () => {
-  const loaded = page.waitForEvent('load')
-  await page.evaluate(() => {
-    localStorage.clear()
-    location.hash = '/text-translate'
-    location.reload()
-  })
-  await loaded
+  await page.evaluate(() => localStorage.clear())
+  await reload()
 })
 
 const waitFor = <T>(check: () => T | Promise<T>) =>
@@ -72,6 +67,15 @@ async function type(words: string[]) {
     await page.keyboard.type(word)
     await page.keyboard.press('Enter')
   }
+}
+
+async function reload() {
+  const loaded = page.waitForEvent('load')
+  await page.evaluate(() => {
+    location.hash = '/text-translate'
+    location.reload()
+  })
+  await loaded
 }
 
 it('stores what was typed while the login expired once its user is back, and shows it to nobody else', async () => {
@@ -116,12 +120,7 @@ it('stores at the next start what the service had not taken when the page ended'
   await type(['提单', '合同'])
   await waitFor(() => expect(stored('断电')).toHaveLength(2))
   app.service.reset()
-  const loaded = page.waitForEvent('load')
-  await page.evaluate(() => {
-    location.hash = '/text-translate'
-    location.reload()
-  })
-  await loaded
+  await reload()
   await waitFor(() =>
     expect(stored('断电')).toEqual([
       ['一', 'uno'],
@@ -148,4 +147,95 @@ it("keeps a refused term in the device's glossary in which it was typed", async 
   await cell(1, 'Chinese').focus()
   await page.keyboard.press('Enter')
   await waitFor(() => expect(stored('设备')).toHaveLength(2))
+})
+
+it('stores the last text of each cell when the page ended before the answer to an earlier one', async () => {
+  await openBase('迟', [
+    ['一', 'one'],
+    ['二', 'two'],
+  ])
+  app.service.next(`${PATH}updateHotwordContent`, { late: 5000 }, 2)
+  await cell(0, 'Chinese').fill('壹')
+  await cell(1, 'English').fill('dos')
+  await page.keyboard.press('Enter')
+  await waitFor(() =>
+    expect(stored('迟')).toEqual([
+      ['壹', 'one'],
+      ['二', 'dos'],
+    ]),
+  )
+  await cell(0, 'English').fill('uno')
+  await cell(1, 'English').fill('two')
+  await reload()
+  await waitFor(() =>
+    expect(stored('迟')).toEqual([
+      ['壹', 'uno'],
+      ['二', 'two'],
+    ]),
+  )
+})
+
+it('lets the last change count when the editor is left and opened again meanwhile', async () => {
+  const base = await openBase('回', [['一', 'one']])
+  app.service.next(`${PATH}updateHotwordContent`, { delay: 1500 })
+  await cell(0, 'English').fill('uno')
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await visit(base.baseId)
+  expect(await cell(0, 'English').inputValue()).toBe('uno')
+  await cell(0, 'English').fill('dos')
+  await page.keyboard.press('Enter')
+  await waitFor(() => expect(stored('回')).toEqual([['一', 'dos']]))
+})
+
+it('deletes a new term that is still on its way', async () => {
+  await openBase('弃', [['一', 'one']])
+  app.service.next(`${PATH}addHotwordContent`, { delay: 1500 })
+  await type(['提单'])
+  await page.getByRole('checkbox', { name: '提单', exact: true }).focus()
+  await page.keyboard.press('Space')
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await page.getByRole('button', { name: 'Confirm Deletion', exact: true }).click()
+  await page.getByText('Deletion Successful').waitFor()
+  await waitFor(async () => expect(await sourceTexts()).not.toContain('提单'))
+  expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1)
+  expect(stored('弃')).toEqual([['一', 'one']])
+})
+
+it('shows once what has lost its place meanwhile, and changes nothing that is newer', async () => {
+  const gone = await openBase('没了', [])
+  app.service.next(`${PATH}addHotwordContent`, { drop: 'before' })
+  await type(['提单'])
+  await waitFor(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
+  const base = await openBase('改了', [
+    ['一', 'one'],
+    ['二', 'two'],
+  ])
+  app.service.next(`${PATH}updateHotwordContent`, { drop: 'before' }, 2)
+  await cell(0, 'English').fill('uno')
+  await cell(1, 'English').fill('dos')
+  await page.keyboard.press('Enter')
+  await waitFor(() => expect(app.service.requests(`${PATH}updateHotwordContent`)).toHaveLength(2))
+  gone.owner = ''
+  Object.assign(base.terms[0]!, { targetText: 'eins' })
+  Object.assign(base.terms[1]!, { srcText: '贰' })
+
+  await reload()
+  await page.getByText('提单 – Bill of lading').waitFor()
+  await page.getByText('一 – uno').waitFor()
+  await waitFor(() =>
+    expect(stored('改了')).toEqual([
+      ['一', 'eins'],
+      ['贰', 'dos'],
+    ]),
+  )
+  const isKept = () => page.evaluate(() => JSON.stringify(localStorage).includes('termbase-unsent'))
+  await waitFor(async () => expect(await isKept()).toBe(false))
+})
+
+it('leaves the last term as it is when the user types on in a full termbase', async () => {
+  const pairs = Array.from({ length: 99 }, (_, at): Pair => [`${at}`, `${at}`])
+  await openBase('满', pairs)
+  await type(['last', 'more'])
+  await page.getByText('Only 100 term pairs').waitFor()
+  await waitFor(() => expect(stored('满')?.at(-1)?.[0]).toBe('last'))
 })
