@@ -185,4 +185,33 @@ describe('without a mouse', () => {
     await press('Enter')
     await expect.poll(label).toBe(names[2])
   })
+
+  it('goes on in the next line of a list that is loaded anew', async () => {
+    for (const name of ['Law', 'Cars', 'Food']) app.service.termbases.add(userid, name, [])
+    await open('terminology-database')
+    await tabTo(/^More – Cars$/)
+    const boxes = page.locator('tbody .check-box')
+    const names = await boxes.evaluateAll(all => all.map(({ ariaLabel }) => ariaLabel))
+    await press('Enter')
+    await expect.poll(label).not.toBe('More – Cars')
+    await press('End', 'Enter')
+    await expect.poll(label).toBe('Cancel')
+    await press('Tab', 'Enter')
+    await expect.poll(label).toBe(names[names.indexOf('Cars') + 1])
+  })
+
+  it('goes on at a button that was disabled while it worked', async () => {
+    await open('smart-hardware')
+    await tabTo(/^Unbind$/)
+    await press('Enter')
+    await tabTo(/^Confirm Unbinding$/)
+    const refusal = { code: '020999', desc: 'Not today', delay: 300 }
+    app.service.next('/business/v1/user/unbindTransDevice', refusal)
+    await press('Enter')
+    await expect.poll(label).toBe('nothing')
+    await page.getByText('Not today').waitFor()
+    await expect.poll(label).toBe('Confirm Unbinding')
+    await press('Escape')
+    await expect.poll(label).toBe('Unbind')
+  })
 })

@@ -3,14 +3,19 @@ const FOCUSABLE = ['a[href]', 'button', 'input', 'select', 'textarea', '[tabinde
   .join()
 /** They have a focus of their own, and give it back themselves. */
 const DIALOG = '[role="dialog"]'
+const LIST = 'tbody, ul, ol'
+const LOADING = '[aria-busy="true"]:is(table, ul, ol)'
 /** How often it is looked whether a dialog, or what fades, has let go of the focus. */
 const PATIENCE = 50
 const TRIES = 40
+const CHANGES = { childList: true, subtree: true, attributeFilter: ['disabled'] }
 
 /** Between two neighbours, where something was. */
 interface Gap {
   parent: Element
   before: Node | null
+  /** Which line of a list it was in that went away as a whole, to be loaded anew. */
+  line?: number
 }
 
 const isUsable = (element: Element) =>
@@ -23,8 +28,14 @@ function controlIn(node: Node | null) {
 }
 
 /** The first control behind the gap, else before it, among ever more distant relatives. */
-function nearestControl({ parent, before }: Gap) {
+function nearestControl({ parent, before, line }: Gap) {
+  if (parent.closest(LOADING)) return undefined
   let next = before?.parentNode === parent ? before.nextSibling : parent.firstChild
+  while (next && !(next instanceof Element)) next = next.nextSibling
+  if (next && line !== undefined) {
+    const control = controlIn(next.children[line] ?? next.lastElementChild)
+    if (control) return control
+  }
   let previous = before?.parentNode === parent ? before : null
   for (let around: Element | null = parent; around && around !== document.body; ) {
     for (; next; next = next.nextSibling) {
@@ -51,7 +62,9 @@ function gapOf(gone: Node, changes: readonly MutationRecord[]): Gap | undefined 
   if (!change) return undefined
   const parent = change.target as Element
   if (!parent.isConnected) return gapOf(parent, changes)
-  return { parent, before: change.previousSibling }
+  const gap = { parent, before: change.previousSibling }
+  if (!(root instanceof Element && root.matches(LIST))) return gap
+  return { ...gap, line: [...root.children].findIndex(line => line.contains(gone)) }
 }
 
 /**
@@ -65,6 +78,11 @@ export function keepPlaceOfFocus() {
   let inDialog: Element | undefined
 
   const observer = new MutationObserver(changes => {
+    for (const { type, target } of changes) {
+      // A button that is disabled while it works loses the focus, and has it again afterwards.
+      const isOwn = type === 'attributes' && (target === inDialog || target === onPage)
+      if (isOwn && controlIn(target)) goOn(() => controlIn(target), true, 1)
+    }
     if (onPage && !onPage.isConnected) {
       // A whole page makes way for another.
       const gap = onPage.closest('main') ? undefined : gapOf(onPage, changes)
@@ -112,7 +130,7 @@ export function keepPlaceOfFocus() {
   addEventListener(
     'keydown',
     () => {
-      if (!isKeyboard) observer.observe(document.body, { childList: true, subtree: true })
+      if (!isKeyboard) observer.observe(document.body, CHANGES)
       isKeyboard = true
       note(document.activeElement)
     },
