@@ -187,18 +187,31 @@ it('lets the last change count when the editor is left and opened again meanwhil
   await waitFor(() => expect(stored('回')).toEqual([['一', 'dos']]))
 })
 
-it('deletes a new term that is still on its way', async () => {
+it.each([
+  ['is still on its way', { delay: 1500 }],
+  ['was stored although its answer got lost', { drop: 'after' }],
+] as const)('deletes a new term that %s', async (_, steer) => {
   await openBase('弃', [['一', 'one']])
-  app.service.next(`${PATH}addHotwordContent`, { delay: 1500 })
+  app.service.next(`${PATH}addHotwordContent`, steer)
   await type(['提单'])
+  await waitFor(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
   await page.getByRole('checkbox', { name: '提单', exact: true }).focus()
   await page.keyboard.press('Space')
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
   await page.getByRole('button', { name: 'Confirm Deletion', exact: true }).click()
   await page.getByText('Deletion Successful').waitFor()
   await waitFor(async () => expect(await sourceTexts()).not.toContain('提单'))
-  expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1)
   expect(stored('弃')).toEqual([['一', 'one']])
+})
+
+it('changes a term that was stored although its answer got lost', async () => {
+  await openBase('改口', [])
+  app.service.next(`${PATH}addHotwordContent`, { drop: 'after' })
+  await type(['提单'])
+  await page.getByText('Network error').waitFor()
+  await cell(0, 'Chinese').fill('海运提单')
+  await page.keyboard.press('Enter')
+  await waitFor(() => expect(stored('改口')).toEqual([['海运提单', 'Bill of lading']]))
 })
 
 it('shows once what has lost its place meanwhile, and changes nothing that is newer', async () => {

@@ -69,6 +69,8 @@ export function useAddRow(options: AddRowOptions) {
   const { validateCell, keep, isBroughtBack } = options
   const client = createTerminologyTranslationClient()
   const submissions = shallowReactive(new Map<TermRow['key'], Submission>())
+  /** What was sent of the rows that had no answer: the service may have stored it. */
+  const unanswered = new Map<TermRow['key'], TermTexts>()
   const inTurn = createQueue()
   const oneQuestionAtATime = createQueue()
 
@@ -172,6 +174,7 @@ export function useAddRow(options: AddRowOptions) {
     } catch (error) {
       handleFailure(error, submission)
       isAnswered = isAnswer(error)
+      if (!isAnswered && submission.sent) unanswered.set(row.key, submission.sent)
     }
     if (submissionOf(row) !== submission) return
     submissions.delete(row.key)
@@ -199,8 +202,12 @@ export function useAddRow(options: AddRowOptions) {
   /** Answers the term with the same source that the glossary has already, if the user must choose. */
   async function store({ row, glossary }: Submission, texts: TermTexts) {
     if (!model.isSameAccount() || model.isBaseReadOnly.value) return
-    const same = await findDuplicateSourceTerm(glossary, texts.srcText)
+    const terms = await loadTerms(glossary)
     if (!model.isSameAccount()) return
+    if (await takeUnanswered(glossary, row, terms)) {
+      return model.updateTerminologyContent(glossary, row.contentId, texts, row)
+    }
+    const same = terms.find(({ srcText }) => srcText === texts.srcText)
     if (!same) return void (await model.addTerminologyContent(glossary, row, texts))
     if (same.targetText !== texts.targetText) return same
     if (model.isOpen(glossary) && model.isNews(same)) {
@@ -210,6 +217,31 @@ export function useAddRow(options: AddRowOptions) {
       tellRepeated(glossary)
       clear(row, texts)
     }
+  }
+
+  /** Finds the term that the service has stored of a row although its answer got lost. */
+  async function takeUnanswered(glossary: Glossary, row: TermRow, terms: TermPair[]) {
+    const sent = unanswered.get(row.key)
+    const stored = terms.find(
+      term =>
+        term.srcText === sent?.srcText &&
+        (term.targetText ?? '') === sent.targetText &&
+        model.isNews(term),
+    )
+    if (!sent || !stored || !model.isOpen(glossary)) return false
+    unanswered.delete(row.key)
+    model.takeStored(glossary, row, sent, stored)
+    await model.loadBaseInfo()
+    return true
+  }
+
+  /** Settles when each of these rows is known to be new or stored. */
+  async function settle(glossary: Glossary, rows: TermRow[]) {
+    await whenEnded()
+    const unclear = rows.filter(row => isNew(row) && unanswered.has(row.key))
+    if (unclear.length === 0) return
+    const terms = await loadTerms(glossary)
+    for (const row of unclear) await takeUnanswered(glossary, row, terms)
   }
 
   async function replace({ row, glossary }: Submission, texts: TermTexts, same: TermPair) {
@@ -259,10 +291,9 @@ export function useAddRow(options: AddRowOptions) {
   }
 
   /** Looks through the whole glossary, whatever is searched for. */
-  async function findDuplicateSourceTerm(glossary: Glossary, srcText: string) {
+  async function loadTerms(glossary: Glossary) {
     try {
-      const terms = dataOf(await exportHotwordBase({ ...glossary, keyword: '' })) ?? []
-      return terms.find(term => term.srcText === srcText)
+      return dataOf(await exportHotwordBase({ ...glossary, keyword: '' })) ?? []
     } catch (error) {
       tellFailure(error, { [DATA_ERROR]: dataError })
       throw error
@@ -300,7 +331,7 @@ export function useAddRow(options: AddRowOptions) {
     client.dispose()
   })
 
-  return { phase, isLeftBehind, show, hideBlank, submit, submissionOf, whenEnded }
+  return { phase, isLeftBehind, show, hideBlank, submit, submissionOf, whenEnded, settle }
 }
 
 /** Whether the service has said no, which it would say again. */
