@@ -113,9 +113,11 @@ it('stays while the user is asked whether to quit, but not without a recording',
   expect(records()).toMatchObject([{ isComplete: true }])
 })
 
-it('shows a recording after the main page has crashed, until the quit completes it', async () => {
+it('shows a recording after the main page has gone for good, until the quit completes it', async () => {
   await start()
   await open()
+  // It is brought back once.
+  await app.shell.crash('main')
   await app.shell.crash('main')
   await recordForAWhile()
   await app.shell.quit()
