@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import type { Plugin, Rolldown } from 'vite'
@@ -115,7 +116,8 @@ export default defineConfig({
           expect: { poll: { timeout: 15_000 } },
           retry,
           hookTimeout: 60_000,
-          maxWorkers: 3,
+          // Each has an application and a service of its own, with several processes.
+          maxWorkers: Math.min(5, Math.ceil(availableParallelism() * 0.6)),
           sequence: { groupOrder: 1 },
         },
       },
