@@ -191,18 +191,14 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
       const terms = dataOf(await exportHotwordBase(query))
       if (!turn.isLatest) return
       if (changes !== changesBefore) return await loadBaseList(withLoading)
-      const known = new Map(cacheContentList)
       cacheContentList.clear()
-      const shown = new Map(withLoading ? [] : list.value.map(row => [row.contentId, row]))
       const rows = terms.map(({ contentId, srcText, targetText }) => {
         const texts = { srcText, targetText: targetText ?? '' }
         cacheContentList.set(contentId, texts)
-        const row = shown.get(contentId) ?? { key: contentId, contentId, ...texts }
-        takeOver(row, known.get(contentId), texts)
-        return row
+        return { key: contentId, contentId, ...texts }
       })
       // New terms that are typed already stay, whatever is searched for.
-      list.value = [...rows, ...newRows.value.filter(row => !withLoading || !isBlank(row))]
+      list.value = [...rows, ...newRows.value.filter(row => !isBlank(row))]
       // A row that the search has hidden must not be deleted with those that are seen.
       selection.keepShown()
       if (withLoading) listLoadingStatus.value = LoadStatus.loaded
@@ -388,8 +384,8 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 export type TerminologyBaseDetail = ReturnType<typeof useTerminologyBaseDetail>
 
 /** Shows what the service has now, except where the user has typed something else. */
-function takeOver(row: TermRow, former: TermTexts | undefined, texts: TermTexts) {
+function takeOver(row: TermRow, former: TermTexts, texts: TermTexts) {
   for (const column of ['srcText', 'targetText'] as const) {
-    if (row[column] === former?.[column]) row[column] = texts[column]
+    if (row[column] === former[column]) row[column] = texts[column]
   }
 }
