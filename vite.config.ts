@@ -42,12 +42,17 @@ function loadedWith(entries: string[], modules: Modules) {
 }
 
 const mainScript = `${screens}/app/main.ts`
+/** All that comes from the library of widgets at the start. */
+const button = at('node_modules/element-plus/es/components/button/index.mjs')
 let atStart: Set<string> | undefined
 let inOtherWindows: Set<string> | undefined
 
 /** What the main window shows first comes in two files, one of which it shares with other windows. */
 function startFile(id: string, modules: Modules) {
-  atStart ??= loadedWith([mainScript, `${screens}/translate/TextTranslatePage.vue`], modules)
+  atStart ??= loadedWith(
+    [mainScript, `${screens}/translate/TextTranslatePage.vue`, button],
+    modules,
+  )
   if (id === mainScript || !atStart.has(id)) return null
   const others = pages.filter(name => !['main.html', 'gallery.html'].includes(name))
   inOtherWindows ??= loadedWith(
@@ -80,11 +85,18 @@ export default defineConfig({
   root: screens,
   base: './',
   plugins: [vue(), pdfData()],
+  // Parts of vue-i18n that nothing uses.
+  define: {
+    __VUE_I18N_FULL_INSTALL__: false,
+    __VUE_I18N_LEGACY_API__: false,
+    __INTLIFY_PROD_DEVTOOLS__: false,
+  },
   resolve: { alias: { '@': at('src') } },
   build: {
     outDir: at('dist/screens'),
     emptyOutDir: true,
     target: 'chrome140',
+    modulePreload: { polyfill: false },
     assetsInlineLimit: 4096,
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {

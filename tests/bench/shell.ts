@@ -31,7 +31,7 @@ async function firstFrame(page: string, options: LaunchOptions) {
 export const start: Figure = {
   name: "start to the main window's first frame, against a blank window",
   aim: 1.35,
-  rounds: 7,
+  rounds: 11,
   async prepare() {
     const service = await startService({ port: 0 })
     // Reading the certificates takes part of every start.

@@ -10,6 +10,8 @@ import { setupDesktopCompat } from './desktop-compat'
 import { setupPermissionGuard } from './guard'
 import { router, whiteList } from './routes'
 
+// The shell answers while the page is being made.
+const prepared = Promise.all([configureDesktopCollector(), initI18nLocale()])
 setupPermissionGuard(router)
 const page = createPage(App, { router, whiteList })
 // The shell may ask at any moment, and absorbs every further close until it has an answer.
@@ -18,7 +20,7 @@ setupDesktopCompat()
 page.directive('direction', vDirection)
 
 async function start() {
-  await Promise.all([configureDesktopCollector(), initI18nLocale()])
+  await prepared
   desktopBridge?.tray.onNavigateTo(path => {
     console.log('[renderer] Navigate to:', path)
     router.push(path).catch(error => console.error('[renderer] Failed to navigate:', error))

@@ -18,12 +18,11 @@ export async function initI18nLocale() {
   desktopBridge?.lang.onLangChanged(language => {
     if (isLanguage(language)) locale.value = language
   })
+  // Asked for at once: the first start needs it, and would wait for two answers in turn.
+  const systems = getBrowserLang()
   const known = await rememberedLanguage()
-  if (known) {
-    locale.value = known
-    return
-  }
-  locale.value = await getBrowserLang()
+  locale.value = known ?? (await systems)
+  if (known) return
   report(locale.value, 'Failed to cache system language to main process')
 }
 
