@@ -1,4 +1,5 @@
 /** The language of the interface, the same in every window and kept for the next start. */
+import { isLanguage } from '@/common/app-language'
 import type { AppLanguage } from './bridge/contract'
 import { serve } from './bridge/serve'
 import { JsonFile } from './json-file'
@@ -11,10 +12,6 @@ const file = new JsonFile<{ language: AppLanguage | null }>(
 )
 
 let current: AppLanguage | null = null
-
-function isLanguage(value: unknown): value is AppLanguage {
-  return value === 'zh-cn' || value === 'en-us'
-}
 
 export function serveLanguage() {
   serve('lang', {

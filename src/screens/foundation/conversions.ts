@@ -1,6 +1,6 @@
 import { buildEnv } from '@/common/build-env'
 import { desktopBridge } from './bridge'
-import { type ApiReply, request } from './request'
+import { type ApiReply, dataOf, request } from './request'
 import { storageKeys } from './storage-keys'
 
 /** Where this installation and its user came from. */
@@ -61,8 +61,7 @@ export function trackNewUser(userId: string) {
 
 async function report(send: () => Promise<ApiReply>) {
   try {
-    const { code, desc } = await send()
-    if (code !== '000000') throw new Error(desc)
+    dataOf(await send())
   } catch (error) {
     console.error('上报用户注册行为失败', error)
   }

@@ -1,4 +1,5 @@
 import { isDesktopApp } from '../../foundation/bridge'
+import { dataOf } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
 
 const PLACEHOLDER = 'LOGIN_TOKEN'
@@ -31,7 +32,6 @@ export async function openOutterLink(url: string) {
 
 async function withLoginToken(url: string) {
   const { createOutterLoginToken } = await import('../../translate')
-  const { code, desc, data } = await createOutterLoginToken()
-  if (code !== '000000') throw new Error(desc)
-  return url.replace(PLACEHOLDER, () => data)
+  const token = dataOf(await createOutterLoginToken())
+  return url.replace(PLACEHOLDER, () => token)
 }

@@ -1,4 +1,5 @@
 import { buildEnv } from '@/common/build-env'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import { desktopBridge } from '../../foundation/bridge'
 import { getLang, getOsPlatform } from '../../foundation/locales'
 import { type ApiReply, type RequestOptions, request } from '../../foundation/request'
@@ -36,7 +37,7 @@ export async function checkVersion(options?: Pick<RequestOptions, 'signal'>) {
     method: 'post',
     data: { version: buildEnv.APP_VERSION, platform: getPlatformWithArch() },
   })
-  if (code !== '000000') return undefined
+  if (code !== SUCCESS) return undefined
   return data && data.update !== '0' ? updateInfo(data) : null
 }
 

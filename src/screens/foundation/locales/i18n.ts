@@ -11,6 +11,3 @@ export const i18n = createI18n({
   fallbackWarn: false,
   messages: { 'zh-cn': zhCN, 'en-us': enUS },
 })
-
-export const isLanguage = (value: unknown): value is AppLanguage =>
-  value === 'zh-cn' || value === 'en-us'

@@ -1,7 +1,7 @@
-import { toAppLanguage } from '@/common/app-language'
+import { isLanguage, toAppLanguage } from '@/common/app-language'
 import type { AppLanguage } from '@/shell/bridge/contract'
 import { desktopBridge } from '../bridge'
-import { i18n, isLanguage } from './i18n'
+import { i18n } from './i18n'
 
 const { locale } = i18n.global
 
