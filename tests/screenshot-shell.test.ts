@@ -288,3 +288,26 @@ it('asks for the permission that macOS demands, and brings the main window back 
     await mac.close()
   }
 })
+
+it.each(['win32', 'darwin'] as const)(
+  'keeps a main window out of its picture that is only drawn now, on %s',
+  async system => {
+    const starting = await launch({ system, main: join(import.meta.dirname, 'late-frame.cjs') })
+    const mainState = async () =>
+      (await starting.shell.windows()).find(({ url }) => url.includes('/main.html'))
+    try {
+      const page = await starting.window('main')
+      expect(await capture(page)).toEqual({ ok: true })
+      await starting.window('screenshot-overlay')
+      // Longer than the first frame is held back.
+      await page.waitForTimeout(300)
+      expect(await mainState()).toMatchObject({ visible: false })
+      await page.evaluate(() => desktopBridge.screenshot.close())
+      await waitFor(async () =>
+        expect(await mainState()).toMatchObject({ visible: true, focused: true }),
+      )
+    } finally {
+      await starting.close()
+    }
+  },
+)

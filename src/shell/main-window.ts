@@ -4,6 +4,7 @@ import { guardMainWindow } from './close-protocol'
 import { mainWindowClosing, mainWindowCreated } from './features'
 import { refreshByKey } from './menu'
 import { loadPage, pagePreferences } from './pages'
+import { showMainAfterCapture } from './screenshot'
 import { isMac, isWindows } from './system'
 import { isTextTranslateOpen } from './text-translate-window'
 import { mainWindow, sendTo, setMainWindow } from './windows'
@@ -34,6 +35,7 @@ export function createMainWindow() {
     for (const close of mainWindowClosing) close()
   })
   window.once('ready-to-show', () => {
+    if (showMainAfterCapture()) return
     // The popup goes as soon as the main window takes the focus.
     if (isTextTranslateOpen()) window.showInactive()
     else window.show()

@@ -55,7 +55,7 @@ export const floatingBall: QuickAccess = {
     config = file.readSync()
     serveFloatingBall()
     // The main window comes first.
-    mainWindow()?.once('ready-to-show', openWindows)
+    mainWindow()?.once('show', openWindows)
   },
   setLanguage(value) {
     if (value === language) return

@@ -60,9 +60,16 @@ export async function hideMainForCapture(options?: CaptureOptions) {
   }
   if (isMac && main.isFullScreen()) return { ok: true }
   if (isMac) main.hide()
-  else main.minimize()
+  else if (main.isVisible()) main.minimize()
   await wait(HIDE_PAUSE)
   return { ok: true }
+}
+
+/** A main window that is drawn for the first time during a capture would be in its picture. */
+export function showMainAfterCapture() {
+  if (!starting && overlays.size === 0) return false
+  mainForegroundBeforeCapture = true
+  return true
 }
 
 export async function startScreenshot(): Promise<ScreenshotStartResult> {

@@ -10,6 +10,7 @@ import {
   hideMainForCapture,
   overlayWindows,
   sendInitPayload,
+  showMainAfterCapture,
   showOverlay,
   startScreenshot,
 } from './capture-session'
@@ -18,7 +19,7 @@ import { copyImage, saveImage } from './image'
 import { closePins, getPinManager } from './pin-manager'
 import { cancelTranslate, translateImage } from './translate-image'
 
-export { closeOverlay }
+export { closeOverlay, showMainAfterCapture }
 
 export function closePinsAtQuit() {
   if (isAppQuitAllowed()) closePins()
