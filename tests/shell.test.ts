@@ -146,6 +146,18 @@ it('loads a crashed page again, but not one that crashes at once', async () => {
   expect(starts()).toBe(before + 1)
 })
 
+it('brings back a page that has crashed for good when it is started again', async () => {
+  await start()
+  const starts = () => service.control.requests('/business/v1/langName').length
+  const before = starts()
+  await app.shell.crash('main')
+  await waitFor(() => expect(starts()).toBe(before + 1))
+  await app.shell.crash('main')
+  await waitFor(() => expect(app.output).toContain('crashed again'))
+  await expect(launch({ userData: app.userData, service: false })).rejects.toThrow()
+  await waitFor(() => expect(starts()).toBe(before + 2))
+})
+
 it('saves its files and releases what it holds when Windows shuts down', async () => {
   const page = await start()
   await page.evaluate(() => desktopBridge.lang.updateLang('zh-cn'))

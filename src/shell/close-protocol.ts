@@ -85,6 +85,11 @@ export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
   window.on('closed', cancel)
 }
 
+/** A page that has crashed twice comes back when its user starts the application once more. */
+export function reviveMainPage() {
+  if (page === 'crashed') mainWindow()?.webContents.reload()
+}
+
 function request(intent: ActiveTaskCloseIntent) {
   if (pending === 'app') return checkAgain()
   pending = intent

@@ -2,7 +2,13 @@
 import './launch'
 import { app, BrowserWindow, type Event } from 'electron'
 import { serveApplication } from './application'
-import { allowAppQuit, guardQuit, isAppQuitAllowed, serveCloseProtocol } from './close-protocol'
+import {
+  allowAppQuit,
+  guardQuit,
+  isAppQuitAllowed,
+  reviveMainPage,
+  serveCloseProtocol,
+} from './close-protocol'
 import { saveDownloads } from './downloads'
 import { quitAttempts, registrations, releases, type Step, starts } from './features'
 import { finishJsonFiles } from './json-file'
@@ -33,6 +39,7 @@ else {
 
 function start() {
   app.on('second-instance', () => {
+    reviveMainPage()
     const window = mainWindow()
     if (window?.isMinimized()) window.restore()
     window?.focus()
