@@ -69,6 +69,19 @@ async function type(words: string[]) {
   }
 }
 
+async function search(keyword: string) {
+  await page.getByPlaceholder('Enter Search Content').fill(keyword)
+  await page.keyboard.press('Enter')
+}
+
+async function remove(term: string) {
+  await page.getByRole('checkbox', { name: term, exact: true }).focus()
+  await page.keyboard.press('Space')
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await page.getByRole('button', { name: 'Confirm Deletion', exact: true }).click()
+  await page.getByText('Deletion Successful').waitFor()
+}
+
 async function reload() {
   const loaded = page.waitForEvent('load')
   await page.evaluate(() => {
@@ -175,6 +188,35 @@ it('stores the last text of each cell when the page ended before the answer to a
   )
 })
 
+it('stores a text that the network refused, although the other one of its term was changed since', async () => {
+  await openBase('两格', [
+    ['一', 'one'],
+    ['二', 'two'],
+  ])
+  app.service.next(`${PATH}updateHotwordContent`, { drop: 'before' }, 2)
+  await cell(0, 'Chinese').fill('壹')
+  await cell(1, 'English').fill('dos')
+  await page.keyboard.press('Enter')
+  await waitFor(async () => expect(await sourceTexts()).toEqual(['一', '二']))
+  await waitFor(async () => expect(await cell(1, 'English').inputValue()).toBe('two'))
+  await cell(0, 'English').fill('uno')
+  await cell(1, 'Chinese').fill('贰')
+  await page.keyboard.press('Enter')
+  await waitFor(() =>
+    expect(stored('两格')).toEqual([
+      ['一', 'uno'],
+      ['贰', 'two'],
+    ]),
+  )
+  await reload()
+  await waitFor(() =>
+    expect(stored('两格')).toEqual([
+      ['壹', 'uno'],
+      ['贰', 'dos'],
+    ]),
+  )
+})
+
 it('lets the last change count when the editor is left and opened again meanwhile', async () => {
   const base = await openBase('回', [['一', 'one']])
   app.service.next(`${PATH}updateHotwordContent`, { delay: 1500 })
@@ -195,11 +237,7 @@ it.each([
   app.service.next(`${PATH}addHotwordContent`, steer)
   await type(['提单'])
   await waitFor(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
-  await page.getByRole('checkbox', { name: '提单', exact: true }).focus()
-  await page.keyboard.press('Space')
-  await page.getByRole('button', { name: 'Delete', exact: true }).click()
-  await page.getByRole('button', { name: 'Confirm Deletion', exact: true }).click()
-  await page.getByText('Deletion Successful').waitFor()
+  await remove('提单')
   await waitFor(async () => expect(await sourceTexts()).not.toContain('提单'))
   expect(stored('弃')).toEqual([['一', 'one']])
 })
@@ -212,6 +250,19 @@ it('changes a term that was stored although its answer got lost', async () => {
   await cell(0, 'Chinese').fill('海运提单')
   await page.keyboard.press('Enter')
   await waitFor(() => expect(stored('改口')).toEqual([['海运提单', 'Bill of lading']]))
+})
+
+it('shows a term once that was stored although its answer got lost, whatever is searched for', async () => {
+  await openBase('一次', [['一', 'one']])
+  app.service.next(`${PATH}addHotwordContent`, { drop: 'after' }, 2)
+  await type(['提单', '合同'])
+  await waitFor(() => expect(stored('一次')).toHaveLength(3))
+  await search('提')
+  await waitFor(async () => expect(await sourceTexts()).toEqual(['提单', '合同']))
+  await remove('合同')
+  await search('')
+  await waitFor(async () => expect(await sourceTexts()).toEqual(['一', '提单']))
+  expect(stored('一次')).toHaveLength(2)
 })
 
 it('shows once what has lost its place meanwhile, and changes nothing that is newer', async () => {

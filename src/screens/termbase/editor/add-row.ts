@@ -16,6 +16,7 @@ import {
 import type { KeptRows } from './kept-rows'
 import type { TermEditingOptions } from './term-editing'
 import {
+  COLUMNS,
   type Column,
   type Glossary,
   isBlank,
@@ -302,7 +303,7 @@ export function useAddRow(options: AddRowOptions) {
 
   /** Only the last row is of use when it is empty. */
   function clear(row: TermRow, texts: TermTexts) {
-    for (const column of ['srcText', 'targetText'] as const) {
+    for (const column of COLUMNS) {
       if (row[column] === texts[column]) row[column] = ''
     }
     if (isBlank(row) && !isLast(row)) model.removeRow(row)

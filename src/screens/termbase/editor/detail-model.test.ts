@@ -77,6 +77,18 @@ it('sends the changes of a term in their order, without a text that was refused'
   await second
 })
 
+it('sends a text that was typed back after the answer to another one got lost', async () => {
+  const { edit } = await open()
+  vi.mocked(api.updateHotwordContent).mockRejectedValueOnce(new Error('cut'))
+  const lost = edit({ targetText: 'ocean' })
+  await lost
+  const back = edit({ targetText: 'sea' })
+  await arrived(1)
+  expect(changes[0]?.texts).toEqual({ srcText: '海', targetText: 'sea' })
+  changes[0]?.answer()
+  await back
+})
+
 it('shows a change whose answer comes after an older list', async () => {
   const { model, row, edit } = await open()
   const change = edit({ srcText: '海关' })

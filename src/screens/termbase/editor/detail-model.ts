@@ -36,6 +36,7 @@ import { createChangeQueue } from './change-queue'
 import { whenLeft } from './open-editors'
 import { useRowSelection } from './row-selection'
 import {
+  COLUMNS,
   type Column,
   createRow,
   type Glossary,
@@ -107,6 +108,10 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
   /** The terms as the service has last confirmed them. */
   const cacheContentList = new Map<Identifier, TermTexts>()
+  /** The terms that the service has shown so far, whatever was searched for. */
+  const seen = new Set<Identifier>()
+  /** The terms whose last change the service hasn't confirmed: it may have it all the same. */
+  const unclear = new Set<Identifier>()
   /** How often the service has confirmed a change: a list that it sent before lacks it. */
   let changes = 0
   let isLeft = false
@@ -195,6 +200,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
       const rows = terms.map(({ contentId, srcText, targetText }) => {
         const texts = { srcText, targetText: targetText ?? '' }
         cacheContentList.set(contentId, texts)
+        seen.add(contentId)
         return { key: contentId, contentId, ...texts }
       })
       // New terms that are typed already stay, whatever is searched for.
@@ -244,10 +250,13 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     async (contentId, { glossary, saved, edited, ...change }) => {
       const known = saved ?? (edited && textsOf(edited))
       const texts = { srcText: '', targetText: '', ...known, ...change }
-      if (!isSameAccount() || (saved && isSame(saved, texts))) return
+      const isStored = saved && isSame(saved, texts) && !unclear.has(contentId)
+      if (!isSameAccount() || isStored) return
+      unclear.add(contentId)
       await updateHotwordContent({ ...glossary, contentId, ...texts })
         .then(dataOf)
         .catch(handleRefusal)
+      unclear.delete(contentId)
       changes += 1
       showChange(contentId, texts, edited)
       if (saved) Object.assign(saved, texts)
@@ -287,7 +296,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   }
 
   /** Whether the service has got a term since the list was loaded, from elsewhere or without telling. */
-  const isNews = ({ contentId }: TermPair) => !searchValue.value && !cacheContentList.has(contentId)
+  const isNews = ({ contentId }: TermPair) => !seen.has(contentId)
 
   /** Lets the row of a new term become that of the stored one. */
   function takeStored(glossary: Glossary, row: TermRow, sent: TermTexts, term: TermPair) {
@@ -300,6 +309,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
       if (row[column] === sent[column]) row[column] = stored[column]
     }
     cacheContentList.set(contentId, stored)
+    seen.add(contentId)
     if (isOpen(glossary)) showAdded(row, formerId)
   }
 
@@ -385,7 +395,7 @@ export type TerminologyBaseDetail = ReturnType<typeof useTerminologyBaseDetail>
 
 /** Shows what the service has now, except where the user has typed something else. */
 function takeOver(row: TermRow, former: TermTexts, texts: TermTexts) {
-  for (const column of ['srcText', 'targetText'] as const) {
+  for (const column of COLUMNS) {
     if (row[column] === former[column]) row[column] = texts[column]
   }
 }

@@ -3,6 +3,7 @@ import { LoadStatus } from '../load-status'
 import { tellLost } from '../replies'
 import type { TerminologyBaseDetail } from './detail-model'
 import {
+  COLUMNS,
   type Column,
   createRow,
   type Glossary,
@@ -12,7 +13,7 @@ import {
   type TermRow,
   textsOf,
 } from './terms'
-import { type UnsentTerm, useUnsentTerms } from './unsent-terms'
+import { type TermId, type UnsentTerm, useUnsentTerms } from './unsent-terms'
 
 /** How far a text has come: `answered` also when the service has refused it. */
 type Progress = 'typed' | 'sent' | 'answered'
@@ -33,17 +34,46 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
 
   function keep(glossary: Glossary, row: TermRow, progress: Progress) {
     const { key, contentId } = row
-    const saved = model.cacheContentList.get(contentId)
-    const srcText = row.srcText || (saved?.srcText ?? '')
-    const targetText = row.targetText || (saved?.targetText ?? '')
-    const isDue = !isNew(row) || progress === 'sent'
-    const term = { key, contentId, srcText, targetText, glossary, isDue }
     rows.set(key, row)
-    if (isNew(row)) return isBlank(row) ? unsent.forget([term]) : unsent.keep(term)
-    // A text that is typed back may follow another one that is still on its way.
-    if (progress === 'answered' && (!saved || isSame(saved, term))) return unsent.forget([term])
-    const former = unsent.find(term)?.former ?? (saved ? [{ ...saved }] : [])
-    unsent.keep({ ...term, former: progress === 'sent' ? [...former, textsOf(term)] : former })
+    if (isNew(row) && !isBlank(row)) {
+      return unsent.keep({ key, contentId, ...textsOf(row), glossary, isDue: progress === 'sent' })
+    }
+    unsent.forget([row])
+    // The user may have typed on while the term was stored.
+    const saved = model.cacheContentList.get(contentId)
+    for (const column of COLUMNS) {
+      if (saved && row[column] !== saved[column]) keepChange(glossary, row, column)
+    }
+  }
+
+  /**
+   * Keeps a changed text of a stored term. The other text stays as it is kept: its cell may show the
+   * stored one again.
+   */
+  function keepChange(glossary: Glossary, row: TermRow, column: Column, sent?: string) {
+    const { key, contentId } = row
+    const saved = model.cacheContentList.get(contentId)?.[column]
+    const kept = unsent.find(row)
+    const held = kept?.former?.[column] ?? (saved === undefined ? [] : [saved])
+    rows.set(key, row)
+    unsent.keep({
+      ...textsOf(kept ?? row),
+      key,
+      contentId,
+      [column]: row[column] || (saved ?? ''),
+      glossary,
+      former: { ...kept?.former, [column]: sent === undefined ? held : [...held, sent] },
+      isDue: true,
+    })
+  }
+
+  /** Forgets a text that the service has stored or refused, unless the user has typed on. */
+  function endChange(id: TermId, column: Column, text: string) {
+    const kept = unsent.find(id)
+    if (kept?.[column] !== text) return
+    const { [column]: _, ...former } = kept.former ?? {}
+    if (Object.keys(former).length > 0) unsent.keep({ ...kept, former })
+    else unsent.forget([kept])
   }
 
   /** Shows what is kept for the open glossary, and sends what is due. */
@@ -62,11 +92,19 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
     // The service may have got a term although nobody has heard its answer.
     const isStored = (term: UnsentTerm) => {
       const known = rows.get(term.key)
-      if (known) return !isNew(known)
+      if (known && !isNew(known)) return true
+      // A text that was typed since, or refused, is still the user's.
+      if (known && !term.isDue) return false
       return list.value.some(row => !isNew(row) && isSame(row, term))
     }
-    unsent.forget(terms.filter(isStored))
-    const missing = terms.filter(term => !isThere(term) && !isStored(term))
+    const stored = terms.filter(isStored)
+    unsent.forget(stored)
+    // The list has them now, so that their own rows would show them twice.
+    for (const { contentId } of stored) {
+      const row = list.value.find(row => row.contentId === contentId)
+      if (row) model.removeRow(row)
+    }
+    const missing = terms.filter(term => !isThere(term) && !stored.includes(term))
     if (missing.length === 0) return
     model.showNew(missing.map(term => rows.get(term.key) ?? createRow(term)))
     for (const term of missing) {
@@ -89,19 +127,16 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
       tellLost([term])
       return unsent.forget([term])
     }
-    const { former = [] } = term
-    const changed = (['srcText', 'targetText'] as const).filter(
-      column => term[column] !== saved[column],
-    )
-    const isOurs = (column: Column) => former.some(texts => texts[column] === saved[column])
-    const due = changed.filter(isOurs)
+    const { former = {} } = term
+    const changed = COLUMNS.filter(column => former[column] && term[column] !== saved[column])
+    const due = changed.filter(column => former[column]?.includes(saved[column]))
     // What has been written elsewhere since is newer.
-    if (changed.some(column => !isOurs(column) && term[column] !== former[0]?.[column])) {
-      tellLost([term])
-    }
-    if (due.length === 0) return unsent.forget([term])
-    rows.set(row.key, row)
-    for (const column of due) {
+    if (due.length < changed.length) tellLost([term])
+    for (const column of COLUMNS) {
+      if (!due.includes(column)) {
+        endChange(term, column, term[column])
+        continue
+      }
       row[column] = term[column]
       void save(term.glossary, row, column)
     }
@@ -111,6 +146,8 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
 
   return {
     keep,
+    keepChange,
+    endChange,
     bringBack,
     isBroughtBack: (row: TermRow) => broughtBack.has(row.key),
     forget: unsent.forget,

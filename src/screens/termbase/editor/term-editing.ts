@@ -52,7 +52,11 @@ export function useTermEditing(options: TermEditingOptions) {
   })
   const addRow = useAddRow({ ...options, restore, mark, validateCell, ...kept })
 
-  const handleInput = (row: TermRow) => kept.keep(model.openGlossary(), row, 'typed')
+  function handleInput(row: TermRow, column: Column) {
+    const glossary = model.openGlossary()
+    if (isNew(row)) kept.keep(glossary, row, 'typed')
+    else kept.keepChange(glossary, row, column)
+  }
 
   const cellOf = (row: TermRow, column: Column) => `${row.key}-${column}`
   const isUnchanged = (row: TermRow, column: Column) =>
@@ -78,14 +82,14 @@ export function useTermEditing(options: TermEditingOptions) {
     // Enter moves the focus, and leaving the cell would save it once more.
     if (sending.get(cell) === text) return
     sending.set(cell, text)
-    kept.keep(glossary, row, 'sent')
+    kept.keepChange(glossary, row, column, text)
     try {
       const change = { [column]: text }
       await model.updateTerminologyContent(glossary, row.contentId, change, row)
-      kept.keep(glossary, row, 'answered')
+      if (model.isSameAccount()) kept.endChange(row, column, text)
     } catch (error) {
       restore(row, column, text)
-      if (error instanceof RefusalError) kept.keep(glossary, row, 'answered')
+      if (error instanceof RefusalError) kept.endChange(row, column, text)
       onRefused?.()
     } finally {
       if (sending.get(cell) === text) sending.delete(cell)

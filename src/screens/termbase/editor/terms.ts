@@ -19,7 +19,8 @@ export const isNew = ({ contentId }: Pick<TermRow, 'contentId'>) =>
 
 export const isBlank = ({ srcText, targetText }: TermTexts) => srcText === '' && targetText === ''
 
-export type Column = 'srcText' | 'targetText'
+export const COLUMNS = ['srcText', 'targetText'] as const
+export type Column = (typeof COLUMNS)[number]
 export type TermTexts = Record<Column, string>
 
 export interface TermRow extends TermTexts {

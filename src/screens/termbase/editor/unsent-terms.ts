@@ -1,16 +1,19 @@
 import { store } from '../../foundation/storage'
 import { useUserStore } from '../../foundation/user-store'
-import type { Glossary, TermRow, TermTexts } from './terms'
+import type { Column, Glossary, TermRow } from './terms'
 
 export interface UnsentTerm extends TermRow {
   glossary: Glossary
-  /** What the service may hold of a stored term: what it held at first, and all that has been sent since. */
-  former?: TermTexts[]
+  /**
+   * For each text of a stored term that was changed, what the service may hold of it: what it held at
+   * first, and all that has been sent since.
+   */
+  former?: Partial<Record<Column, string[]>>
   /** Ready to be sent; a term that the service has refused, or that is half written, isn't. */
   isDue: boolean
 }
 
-type TermId = Pick<TermRow, 'key' | 'contentId'>
+export type TermId = Pick<TermRow, 'key' | 'contentId'>
 
 /** A row gets another key when its list is loaded again, and another id when its term is stored. */
 const isSameTerm = (one: TermId, other: TermId) =>
