@@ -86,6 +86,8 @@ export const useShortcutSettingsStore = defineStore('shortcut-settings', () => {
     } catch (error) {
       console.error('[shortcut] reset config failed:', error)
     }
+    // The field that was left for this has had the former keys registered again meanwhile.
+    registrationStatus.value = {}
   }
 
   async function open() {
