@@ -43,7 +43,6 @@ const failures = {
   AI_SUMMARY_CLOSED: 'AI summary connection closed',
   AI_SUMMARY_ERROR: 'AI summary generation failed',
   AI_SUMMARY_QUERY_ERROR: 'AI summary could not be loaded',
-  AI_SUMMARY_INVALID: 'AI summary is unavailable',
 }
 
 /** The summary of one record at a time: written by the service while it is read, or loaded. */
