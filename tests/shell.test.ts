@@ -133,29 +133,32 @@ it('closes a page that hangs, also when it has put the question before', async (
   expect(await app.exited).toBe(0)
 })
 
+/** How often the main page has come as far as to load its features. */
+const pageStarts = () => service.control.requests('/business/v1/langName').length
+
 it('loads a crashed page again, but not one that crashes at once', async () => {
+  const before = pageStarts()
   await start()
-  const starts = () => service.control.requests('/business/v1/langName').length
-  const before = starts()
+  await waitFor(() => expect(pageStarts()).toBe(before + 1))
   await app.shell.crash('main')
-  await waitFor(() => expect(starts()).toBe(before + 1))
+  await waitFor(() => expect(pageStarts()).toBe(before + 2))
   await app.shell.crash('main')
   await waitFor(() => expect(app.output).toContain('crashed again'))
   await app.shell.close('main')
   await expectEnd()
-  expect(starts()).toBe(before + 1)
+  expect(pageStarts()).toBe(before + 2)
 })
 
 it('brings back a page that has crashed for good when it is started again', async () => {
+  const before = pageStarts()
   await start()
-  const starts = () => service.control.requests('/business/v1/langName').length
-  const before = starts()
-  await app.shell.crash('main')
-  await waitFor(() => expect(starts()).toBe(before + 1))
-  await app.shell.crash('main')
+  for (const count of [1, 2]) {
+    await waitFor(() => expect(pageStarts()).toBe(before + count))
+    await app.shell.crash('main')
+  }
   await waitFor(() => expect(app.output).toContain('crashed again'))
   await expect(launch({ userData: app.userData, service: false })).rejects.toThrow()
-  await waitFor(() => expect(starts()).toBe(before + 2))
+  await waitFor(() => expect(pageStarts()).toBe(before + 3))
 })
 
 it('saves its files and releases what it holds when Windows shuts down', async () => {
