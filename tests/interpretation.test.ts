@@ -155,6 +155,27 @@ it('tells in the captions why no more come, ends cleanly, and starts the next ti
   await shows('Pause')
 })
 
+it('goes on unharmed when the service never takes the end of the one before', async () => {
+  const first = await interpret()
+  await first.getByText('Good morning').waitFor()
+  await restoreMain()
+  await button('Pause').click()
+  await unlocked()
+  service.control.next('/interpretation', { delay: 8000 })
+  await button('End').click()
+  await unlocked()
+  const second = await interpret()
+  await until(async () =>
+    expect(await page.getByText('Network error. Please check connection').count()).toBe(1),
+  )
+  expect(await second.getByRole('alert').count()).toBe(0)
+  await restoreMain()
+  await button('Pause').click()
+  await unlocked()
+  await button('Resume').click()
+  await button('Pause').waitFor()
+})
+
 it('says so while the service refuses the sound', async () => {
   service.control.interpretation.say([])
   const subtitles = await interpret()

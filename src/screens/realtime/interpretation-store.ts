@@ -15,6 +15,7 @@ import { useI18nMessageGlobal } from '../foundation/locales'
 import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { buildLangOptions, useLanguagePair } from './languages'
+import { describeFailure } from './recorder-failure'
 import { captureOf, startRecorder } from './recorder-start'
 import { useRecordingTime } from './recording-time'
 import { shareState } from './shared-state'
@@ -140,7 +141,18 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     toast.success(globalLocaleMsg('simultaneousInterpretation.recordSaved'))
   }
 
+  function announcePastFailure(error: RecorderError) {
+    if (isFloatingWindow) return
+    const { globalLocaleMsg } = useI18nMessageGlobal()
+    const isNetworkError = error.code === 'NETWORK_ERROR'
+    const failure = isNetworkError
+      ? globalLocaleMsg('common.networkErrorWarn')
+      : describeFailure(error)
+    if (failure) toast.error(failure)
+  }
+
   function noteFailure(error: RecorderError) {
+    if (error.isPast) return announcePastFailure(error)
     // The service may refuse every piece of the sound, which is one failure.
     const { code, detail } = recordingError.value ?? {}
     if (code === 'RECOGNITION_ERROR' && code === error.code && detail === error.detail) return

@@ -36,7 +36,7 @@ export function registerRecorderIpc() {
       closeSubtitles()
     },
     onError(error) {
-      lastError = error
+      if (!error.isPast) lastError = error
       broadcast('recorder.onError', error)
     },
     onParagraphsUpdate(snapshot) {

@@ -251,9 +251,10 @@ export class RecorderService {
       onRecordIdAssigned: recordId => isCurrent() && this.#events.onRecordIdAssigned?.(recordId),
       onRecordSaved: recordId => this.#events.onRecordSaved?.(recordId),
       onError: error => {
+        // The failed end of a recording must not touch the next one.
+        if (!isCurrent()) return this.#events.onError?.({ ...error, isPast: true })
         this.#events.onError?.(error)
-        // The failed end of a recording must not pause the next one.
-        if (error.code === 'NETWORK_ERROR' && isCurrent()) void this.pauseRecording()
+        if (error.code === 'NETWORK_ERROR') void this.pauseRecording()
       },
     })
     return client

@@ -80,6 +80,8 @@ export interface RecorderError {
   cause?: RecorderErrorCause
   /** What tells more about it where the cause has no name. */
   detail?: string
+  /** The recording has ended already, and another one may be running. */
+  isPast?: boolean
 }
 
 /** `error` is present when `success` is false. */
