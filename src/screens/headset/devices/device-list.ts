@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import { fetchDeviceList } from '../../foundation/api/devices'
 import { useLatestOnly } from '../../foundation/latest-only'
@@ -8,7 +8,7 @@ import { fetchDeviceDetail, type TransDeviceDetail } from './api'
 
 /** The translators that are bound to the account. */
 export function useDeviceList() {
-  const { globalLocaleMsg } = useI18nMessageGlobal()
+  const { globalLocaleMsg, i18Local } = useI18nMessageGlobal()
   const loads = useLatestOnly()
   const pageState = ref<'loading' | 'loaded' | 'error'>('loading')
   const devices = shallowRef<TransDeviceDetail[]>([])
@@ -41,6 +41,9 @@ export function useDeviceList() {
     const name = (number: number) => globalLocaleMsg(`userCenter.deviceManage.product${number}Name`)
     return device.productName === name(5) ? { ...device, productName: name(4) } : device
   }
+
+  // The service words some of the details in the language of the page.
+  watch(i18Local, loadDeviceList)
 
   return { pageState, devices, loadDeviceList }
 }
