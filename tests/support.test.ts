@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { type App, launch } from './app'
+import { signIn } from './page-stores'
 
 let app: App
 let page: Page
@@ -94,6 +95,17 @@ it('sends feedback with nine pictures byte for byte, and keeps everything until 
   ])
   await choose('User Feedback')
   expect(await previews()).toBe(0)
+  await leave()
+})
+
+it('keeps what was written for a feedback from the user who signs in next', async () => {
+  await signIn(app, page, '13800000041')
+  await choose('User Feedback')
+  await field('Description').fill('第一行')
+  await leave()
+  await signIn(app, page, '13800000042')
+  await choose('User Feedback')
+  await expect.poll(() => field('Description').inputValue()).toBe('')
   await leave()
 })
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { useUserStore } from '../../foundation/user-store'
 import { useTranslationStyleStore } from './translation-style-store'
 
@@ -48,4 +49,13 @@ it.each([
   answer(stored('old'))
   await loading
   expect(style.styleInstruction).toBe(description)
+})
+
+it("is not the next user's, who has none", async () => {
+  const style = useTranslationStyleStore()
+  await style.saveTranslationStyle('short')
+  load.mockResolvedValueOnce({ code: '000000', data: [] })
+  useUserStore().$patch({ userInfo: { userid: 'other' } })
+  await nextTick()
+  expect(style.styleDescription).toBe('')
 })

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
+import { followAccount } from '../../foundation/belongings'
 import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 
@@ -54,6 +55,8 @@ export const useTranslationStyleStore = defineStore('text-tran-translation-style
     styleDescription.value = ''
     enabled.value = false
   }
+
+  followAccount({ clear: reset, load: loadTranslationStyle })
 
   return {
     styleDescription,
