@@ -314,3 +314,12 @@ it('starts from the floating ball over any page, with one capture', async () => 
     .filter(({ operation }) => operation === 'startRecord')
   expect(starts).toHaveLength(1)
 })
+
+it('asks in sight whether another task may end for a start from the floating ball', async () => {
+  await startTask(page)
+  await page.evaluate(() => desktopBridge!.window.minimize())
+  await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: true }))
+  await page.evaluate(() => desktopBridge!.floatingBall.invoke('openSi'))
+  await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
+  await button('Cancel').click()
+})

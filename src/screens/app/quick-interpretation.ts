@@ -21,6 +21,7 @@ export async function handleQuickSimultaneousRequest() {
 function startQuickSimultaneous() {
   if (useUserStore().isEnterpriseAccount) {
     const { globalLocaleMsg } = useI18nMessageGlobal()
+    desktopBridge?.app.focusMainWindow()
     toast.warning(globalLocaleMsg('simultaneousInterpretation.enterpriseDisabled'))
     return
   }

@@ -1,6 +1,7 @@
 /** One live task holds the computer's sound or the earphones at a time: the next takes its place. */
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
+import { desktopBridge } from '../foundation/bridge'
 import { stopTasks, useFeatures } from './features'
 
 export const REALTIME_TASK_IDS = {
@@ -28,6 +29,8 @@ export const useTakeoverDialog = defineStore('takeover-dialog', () => {
   function ask() {
     // Whoever was asked before gives way.
     tell(false)
+    // A start from the floating ball may ask under a minimised window.
+    desktopBridge?.app.focusMainWindow()
     visible.value = true
     return new Promise<boolean>(resolve => {
       tell = resolve
