@@ -46,5 +46,5 @@ export function useSubmission<Part>(
       onAccepted()
     },
     { delay: 500, onError: showToolFailure },
-  ).run
+  )
 }
