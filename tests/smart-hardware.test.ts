@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { type App, launch } from './app'
 import { headsetOf } from './headset'
-import { signIn } from './page-stores'
+import { signIn, store } from './page-stores'
 
 const USER = '/business/v1/user'
 
@@ -103,4 +103,14 @@ it('says when the list can’t be had, tries again, and drops a list that comes 
     new URLSearchParams(location.hash.split('?')[1]).toString(),
   )
   expect(query).toContain('activeDevice=Vessla+A1+one-1')
+})
+
+it('lists the devices of whoever signs in after a login that has run out', async () => {
+  app.service.records.addSamples(userid)
+  await open()
+  await button('Unbind').first().waitFor()
+  const user = await store<{ expire(): void }>(page, 'userLogin')
+  await user.evaluate(user => user.expire())
+  await signIn(app, page, '13800000181')
+  await page.getByText('No Hardware Devices Connected').waitFor()
 })
