@@ -104,6 +104,8 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
       const row = list.value.find(row => row.contentId === contentId)
       if (row) model.removeRow(row)
     }
+    // Nobody has counted them yet.
+    if (stored.length > 0) void model.loadBaseInfo()
     const missing = terms.filter(term => !isThere(term) && !stored.includes(term))
     if (missing.length === 0) return
     model.showNew(missing.map(term => rows.get(term.key) ?? createRow(term)))
