@@ -175,7 +175,6 @@ export function useAddRow(options: AddRowOptions) {
     } catch (error) {
       handleFailure(error, submission)
       isAnswered = isAnswer(error)
-      if (!isAnswered && submission.sent) unanswered.set(row.key, submission.sent)
     }
     if (submissionOf(row) !== submission) return
     submissions.delete(row.key)
@@ -209,7 +208,7 @@ export function useAddRow(options: AddRowOptions) {
       return model.updateTerminologyContent(glossary, row.contentId, texts, row)
     }
     const same = terms.find(({ srcText }) => srcText === texts.srcText)
-    if (!same) return void (await model.addTerminologyContent(glossary, row, texts))
+    if (!same) return void (await add(glossary, row, texts))
     if (same.targetText !== texts.targetText) return same
     if (model.isOpen(glossary) && model.isNews(same)) {
       model.takeStored(glossary, row, texts, same)
@@ -217,6 +216,15 @@ export function useAddRow(options: AddRowOptions) {
     } else {
       tellRepeated(glossary)
       clear(row, texts)
+    }
+  }
+
+  async function add(glossary: Glossary, row: TermRow, texts: TermTexts) {
+    try {
+      await model.addTerminologyContent(glossary, row, texts)
+    } catch (error) {
+      if (!(error instanceof RefusalError)) unanswered.set(row.key, texts)
+      throw error
     }
   }
 
@@ -229,7 +237,7 @@ export function useAddRow(options: AddRowOptions) {
         (term.targetText ?? '') === sent.targetText &&
         model.isNews(term),
     )
-    if (!sent || !stored || !model.isOpen(glossary)) return false
+    if (!sent || !stored) return false
     unanswered.delete(row.key)
     model.takeStored(glossary, row, sent, stored)
     await model.loadBaseInfo()

@@ -128,11 +128,12 @@ export function useTermEditing(options: TermEditingOptions) {
     // A new term is half written then, but what changes a stored one is better kept.
     if (isComingBack && (isNew(row) || row[column] === '')) return
     const glossary = model.openGlossary()
-    const { sent, end } = addRow.submissionOf(row) ?? {}
-    if (sent) {
-      if (row[column] === sent[column]) return
+    // The row may be sent again while this waits.
+    for (let sending = addRow.submissionOf(row); sending?.sent; ) {
+      if (row[column] === sending.sent[column]) return
       // Nothing else is waited for: the page may be gone with the next moment.
-      await end
+      await sending.end
+      sending = addRow.submissionOf(row)
     }
     if (isNew(row)) return void addRow.submit(row, column)
     if (!isUnchanged(row, column) && checkCell(row, column)) void saveCell(glossary, row, column)
