@@ -155,6 +155,23 @@ describe('documents', () => {
     expect(text).toContain('Today weather very good')
   })
 
+  it('wait for the termbase that was chosen just before', async () => {
+    const { userid } = app.service.accounts.signIn(`138000000${number - 1}`)
+    const { baseId } = app.service.termbases.add(userid, 'Weather', [])
+    await open('/doc-translate')
+    await drop([{ name: 'a.docx', content: makeDocx(['你好']) }])
+    await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
+    await choosePair()
+    app.service.next('/business/v1/doc/queryHotwordBase', { delay: 2000 })
+    await button('Null').click()
+    await page.getByRole('menuitemradio', { name: 'Weather' }).click()
+    await button('Translate').click()
+    await page.getByText('View more records in').waitFor({ timeout: LIMIT })
+    const [submission] = app.service.requests('/business/v1/doc/submit')
+    expect(submission?.data).toMatchObject({ hotwordBaseId: `${baseId}` })
+    await app.service.documents.pass(60_000)
+  })
+
   it('say why they failed, were refused or are gone', async () => {
     await open('/doc-translate')
     await drop([{ name: 'a.docx', content: makeDocx(['你好']) }])

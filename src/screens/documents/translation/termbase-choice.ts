@@ -36,25 +36,41 @@ export function useTermbaseChoice() {
     }
   }
 
+  /** Tells whether the last choice stands, as long as the service has not answered. */
+  let pending: Promise<boolean> | undefined
+
   async function changeTerminologyBase(baseId: string) {
+    const choice = choose(baseId)
+    pending = choice
+    await choice
+    if (pending === choice) pending = undefined
+  }
+
+  async function choose(baseId: string) {
     const turn = choices.begin()
     if (baseId === NO_TERMBASE) {
       terminologyBase.value = NO_TERMBASE
-      return
+      return true
     }
     try {
       const base = dataOf(await getHotwordBaseDetailInfo({ baseId }))
-      if (!turn.isLatest) return
-      if (!base) return showFailure()
+      if (!turn.isLatest) return true
+      if (!base) {
+        showFailure()
+        return false
+      }
       if (base.available === false) {
         termbases.value = termbases.value?.filter(base => `${base.baseId}` !== baseId)
         terminologyBase.value = NO_TERMBASE
         toast.warning(globalLocaleMsg('terminologyDatabase.frozenReadOnlyTip'))
-        return
+        return false
       }
       terminologyBase.value = baseId
+      return true
     } catch (error) {
-      if (turn.isLatest) showFailure(error instanceof RefusalError ? undefined : error)
+      if (!turn.isLatest) return true
+      showFailure(error instanceof RefusalError ? undefined : error)
+      return false
     }
   }
 
@@ -64,5 +80,6 @@ export function useTermbaseChoice() {
     terminologyBase,
     getTerminologyBaseList,
     changeTerminologyBase,
+    pendingChoice: () => pending,
   }
 }
