@@ -252,6 +252,28 @@ it('changes a term that was stored although its answer got lost', async () => {
   await waitFor(() => expect(stored('改口')).toEqual([['海运提单', 'Bill of lading']]))
 })
 
+it.each([
+  ['never arrives', { delay: 1000, drop: 'before' }, false],
+  ['is stored, and its answer lost after the editor was left', { late: 1000, drop: 'after' }, true],
+] as const)(
+  'stores a new term as it was typed last when the first attempt %s',
+  async (_, steer, isLeft) => {
+    const base = await openBase('再改', [])
+    app.service.next(`${PATH}addHotwordContent`, steer)
+    await type(['提单'])
+    await waitFor(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
+    for (const text of ['海运提单', '电放提单']) {
+      await cell(0, 'Chinese').fill(text)
+      await page.keyboard.press('Tab')
+    }
+    if (isLeft) await page.getByRole('button', { name: 'Back', exact: true }).click()
+    await waitFor(() => expect(stored('再改')).toEqual([['电放提单', 'Bill of lading']]))
+    if (isLeft) await visit(base.baseId)
+    await page.waitForTimeout(300)
+    expect((await sourceTexts()).filter(Boolean)).toEqual(['电放提单'])
+  },
+)
+
 it('shows a term once that was stored although its answer got lost, whatever is searched for', async () => {
   await openBase('一次', [['一', 'one']])
   app.service.next(`${PATH}addHotwordContent`, { drop: 'after' }, 2)
