@@ -229,6 +229,18 @@ it('comes back and says why when the service no longer knows the login', async (
   await until(() => expect(capture.calls().at(-1)?.operation).toBe('stopRecord'))
 })
 
+it('says so when the login has run out in a pause before the end', async () => {
+  const subtitles = await interpret()
+  await subtitles.getByText('Good morning').waitFor()
+  await restoreMain()
+  await button('Pause').click()
+  await unlocked()
+  app.service.accounts.expire('13800000001')
+  await button('End').click()
+  await page.getByText('Login information expired. Log in again.').waitFor()
+  await button('Log in/Register').waitFor()
+})
+
 it('goes on under a page that is loaded again', async () => {
   const subtitles = await interpret()
   await subtitles.getByText(/coming/).waitFor()

@@ -12,6 +12,7 @@ import { desktopBridge } from '../foundation/bridge'
 import { formatSeconds } from '../foundation/format'
 import { useLatestOnly } from '../foundation/latest-only'
 import { useI18nMessageGlobal } from '../foundation/locales'
+import { holdLogin } from '../foundation/same-login'
 import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { buildLangOptions, useLanguagePair } from './languages'
@@ -71,6 +72,8 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
   const onNetworkError = shallowRef<((message: string) => void) | null>(null)
 
   const starts = useLatestOnly()
+  /** Whether the login is still the one with which the last recording began. */
+  let isRecordingLogin = () => useUserStore().isLoggedIn
   const isStarting = ref(false)
 
   async function start() {
@@ -87,6 +90,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
   async function startRecording() {
     if (!recorder) return true
     const turn = starts.begin()
+    isRecordingLogin = holdLogin()
     recordingError.value = null
     try {
       recordingError.value = (await startRecorder(recorder, form, () => turn.isLatest)) ?? null
@@ -141,8 +145,16 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     toast.success(globalLocaleMsg('simultaneousInterpretation.recordSaved'))
   }
 
+  /** Whoever ends a recording after the login has run out learns of it only now. */
+  function expirePastLogin() {
+    if (status.value !== 'idle' || !isRecordingLogin()) return
+    useUserStore().expire()
+    toast.warning(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
+  }
+
   function announcePastFailure(error: RecorderError) {
     if (isFloatingWindow) return
+    if (error.cause === 'loginRefused') return expirePastLogin()
     const { globalLocaleMsg } = useI18nMessageGlobal()
     const isNetworkError = error.code === 'NETWORK_ERROR'
     const failure = isNetworkError
