@@ -149,17 +149,21 @@ it('loads a crashed page again, but not one that crashes at once', async () => {
   expect(pageStarts()).toBe(before + 2)
 })
 
-it('brings back a page that has crashed for good when it is started again', async () => {
-  const before = pageStarts()
-  await start()
-  for (const count of [1, 2]) {
-    await waitFor(() => expect(pageStarts()).toBe(before + count))
-    await app.shell.crash('main')
-  }
-  await waitFor(() => expect(app.output).toContain('crashed again'))
-  await expect(launch({ userData: app.userData, service: false })).rejects.toThrow()
-  await waitFor(() => expect(pageStarts()).toBe(before + 3))
-})
+it.each(['win32', 'darwin'] as const)(
+  'brings back a page that has crashed for good when it is started again on %s',
+  async system => {
+    const before = pageStarts()
+    await start({ system })
+    for (const count of [1, 2]) {
+      await waitFor(() => expect(pageStarts()).toBe(before + count))
+      await app.shell.crash('main')
+    }
+    await waitFor(() => expect(app.output).toContain('crashed again'))
+    if (system === 'darwin') await app.shell.activate()
+    else await expect(launch({ userData: app.userData, service: false })).rejects.toThrow()
+    await waitFor(() => expect(pageStarts()).toBe(before + 3))
+  },
+)
 
 it('saves its files and releases what it holds when Windows shuts down', async () => {
   const page = await start()

@@ -85,6 +85,7 @@ function openMainWindow() {
 
 /** A click on the application's icon in the macOS dock. */
 function onActivate() {
+  reviveMainPage()
   if (BrowserWindow.getAllWindows().length === 0) openMainWindow()
   else bringForward(mainWindow())
 }

@@ -36,7 +36,7 @@ export function useTermbaseChoice() {
     }
   }
 
-  /** Tells whether the last choice stands, as long as the service has not answered. */
+  /** Tells whether the last choice stands; only there as long as the service has not answered. */
   let pending: Promise<boolean> | undefined
 
   async function changeTerminologyBase(baseId: string) {
@@ -44,6 +44,14 @@ export function useTermbaseChoice() {
     pending = choice
     await choice
     if (pending === choice) pending = undefined
+  }
+
+  /** False when a choice that was still being checked could not be taken. */
+  async function whenChosen() {
+    let isTaken = true
+    // Another one may be chosen meanwhile.
+    while (pending) isTaken = await pending
+    return isTaken
   }
 
   async function choose(baseId: string) {
@@ -80,6 +88,6 @@ export function useTermbaseChoice() {
     terminologyBase,
     getTerminologyBaseList,
     changeTerminologyBase,
-    pendingChoice: () => pending,
+    whenChosen,
   }
 }
