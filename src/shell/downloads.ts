@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { app, BrowserWindow, type DownloadItem, session, type WebContents } from 'electron'
 import { fittingName } from '@/common/file-name'
@@ -32,6 +32,10 @@ export async function saveFile({ fileName, content }: { fileName: string; conten
     await mkdir(app.getPath('downloads'), { recursive: true })
     await writeFile(path, content)
     console.log('Download successfully')
+  } catch (error) {
+    // A full disk has taken a part of it.
+    await rm(path, { force: true }).catch(() => {})
+    throw error
   } finally {
     taken.delete(path)
   }
@@ -60,8 +64,10 @@ export function saveDownloads() {
       tellFailure(contents)
     }
     // A server that was never reached ends a download before anybody can listen.
-    if (item.getState() === 'interrupted') finish('interrupted')
-    else item.once('done', (_, state) => finish(state))
+    if (item.getState() === 'interrupted') return finish('interrupted')
+    item.once('done', (_, state) => finish(state))
+    // Cut off on the way, it would wait for somebody to resume it.
+    item.on('updated', (_, state) => state === 'interrupted' && item.cancel())
   })
 }
 
