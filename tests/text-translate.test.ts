@@ -283,6 +283,38 @@ it('leaves the style that is being written alone when the stored one arrives lat
   expect(await words.inputValue()).toBe('Like a letter')
 })
 
+it('does nothing for whoever signs in that another user has asked for or written', async () => {
+  await signIn(app, page, '13800000051')
+  const user = await store<{ expire(): void }>(page, 'userLogin')
+  const expire = () => user.evaluate(user => user.expire())
+  const isStored = () =>
+    app.service.requests().some(({ path }) => /updateSettings|createTextRecord/i.test(path))
+
+  await translate('你好')
+  await button('Dislike').click()
+  await page.getByText('Grammatical Error').waitFor()
+  await expire()
+  await signIn(app, page, '13800000052')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+
+  await translate('你好')
+  await expire()
+  await button('Bookmark').click()
+  await page.getByRole('dialog').waitFor()
+  app.service.reset()
+  await signIn(app, page, '13800000053')
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await page.getByRole('button', { name: 'Translation Style' }).click()
+  await page.getByRole('textbox', { name: 'Translation Style' }).fill('Like a letter')
+  await expire()
+  await button('Save').click()
+  await page.getByRole('dialog').waitFor()
+  await signIn(app, page, '13800000054')
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await page.waitForTimeout(500)
+  expect(isStored()).toBe(false)
+})
+
 it('speaks before everything has arrived, and stops on the second click', async () => {
   await translate('今天天气很好。'.repeat(20))
   app.service.speechCloud.reply('tts', { frameDelay: 100 })

@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { useAuthDialog } from '../../foundation/auth-dialog'
+import { holdOwner } from '../../foundation/belongings'
 import { debouncedAction } from '../../foundation/debounced-action'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
@@ -41,7 +42,9 @@ export function useFavourite() {
 
   function openLoginDialog() {
     toast.closeAll()
-    authDialog.open({ onLoginSuccess: () => void favourCurrent() })
+    // Another user finds no text here.
+    const isSameOwner = holdOwner()
+    authDialog.open({ onLoginSuccess: () => void (isSameOwner() && favourCurrent()) })
   }
 
   const { run: handleCollect } = debouncedAction(async () => {

@@ -2,6 +2,7 @@ import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import { batchSyncWebTextTranRecord, fetchRecordList } from '../../foundation/api/records'
 import { dataOf } from '../../foundation/request'
+import { holdLogin } from '../../foundation/same-login'
 import { showNetworkError, showRequestFailure } from '../../foundation/speech-cloud'
 import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
@@ -46,10 +47,12 @@ export function uploadLocalRecords(): Promise<CloudIds | undefined> {
 async function upload() {
   const records = readLocalRecords()
   if (records.length === 0) return undefined
+  const isSameLogin = holdLogin()
   try {
     const cloudIds = localStorage.getItem(UNANSWERED_KEY)
       ? await findUploaded(records)
       : new Map<string, string>()
+    if (!isSameLogin()) return undefined
     const missing = records.filter(({ recordId }) => !cloudIds.has(recordId))
     if (missing.length > 0) {
       const { code, desc, data } = await send(missing)

@@ -105,6 +105,7 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
         value: activeVoiceOptions.value[option],
       }))
       const { code } = await updateUserTransConfig({ settings })
+      if (!isSameLogin()) return
       chosen[key] = ++count
       if (code !== SUCCESS) showNetworkError()
     } catch (error) {
