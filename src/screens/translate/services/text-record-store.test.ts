@@ -205,6 +205,27 @@ it('keeps what was made after an expired login for its user', async () => {
   expect(cloud.records.map(({ srcText }) => srcText)).toEqual(['mine'])
 })
 
+it("uploads nothing into another user's account after a look for a lost upload", async () => {
+  const user = useUserStore()
+  const records = useTextTranRecordStore()
+  await signIn('me')
+  user.isLoggedIn = false
+  await nextTick()
+  await records.handleRecord(pair('mine'))
+  cloud.losesAnswer = true
+  await signIn('me')
+  await settle()
+  user.isLoggedIn = false
+  await nextTick()
+  Object.assign(cloud, { records: [], losesAnswer: false })
+  const answer = holdAnswers()
+  await signIn('me')
+  await signIn('somebody else')
+  answer()
+  await settle()
+  expect(cloud.records).toEqual([])
+})
+
 it('forgets the star when the login is given up', async () => {
   const records = useTextTranRecordStore()
   await records.handleRecord(pair('a'))
