@@ -47,11 +47,11 @@ export function useVoiceCloneChoice() {
     toast.success(localeMsg(key))
   }
 
-  // The setting is the account's, and another user may sign in on this page.
+  // The setting is the account's, and another one may be signed in to on this page.
   watch(
-    () => user.userInfo?.userid,
-    async userid => {
-      if (!userid) return
+    () => user.account,
+    async account => {
+      if (!account) return
       await session.initializeVoiceCloneSetting()
       if (session.voiceCloneEnabled) rememberConsent()
     },
