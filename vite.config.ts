@@ -123,7 +123,7 @@ export default defineConfig({
         test: {
           name: 'application',
           include: ['tests/**/*.test.ts'],
-          globalSetup: 'tests/displays.ts',
+          setupFiles: 'tests/display.ts',
           testTimeout: 60_000,
           expect: { poll: { timeout: 15_000 } },
           retry,

@@ -20,9 +20,21 @@ export async function startDisplay() {
     server.once('exit', () => reject(new Error('The virtual display did not start.')))
   })
   process.env.DISPLAY = `:${number}`
-  const manager = onPath('openbox') && spawn('openbox', [], { stdio: 'ignore' })
+  const manager = onPath('openbox') && (await startManager())
   return () => {
     if (manager) manager.kill()
     server.kill()
   }
+}
+
+/** Ready for windows: they would have to do without a manager that comes later. */
+async function startManager() {
+  const manager = spawn('openbox', ['--startup', 'echo ready'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  await new Promise((resolve, reject) => {
+    manager.stdout.once('data', resolve)
+    manager.once('exit', () => reject(new Error('The window manager did not start.')))
+  })
+  return manager
 }

@@ -5,7 +5,6 @@ installPackages()
 installHost({ display: true })
 
 const { spawnSync } = await import('node:child_process')
-const { startDisplay } = await import('./display.mjs')
 const { build } = await import('./build.mjs')
 const { check } = await import('./check.mjs')
 
@@ -13,12 +12,10 @@ const filters = process.argv.slice(2)
 if (filters.length === 0) await check()
 await build()
 
-const stopDisplay = await startDisplay()
 const result = spawnSync(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', ...filters], {
   cwd: root,
   stdio: 'inherit',
   // The build has set it to "production", which takes away what component tests look at.
   env: { ...process.env, NODE_ENV: 'test' },
 })
-stopDisplay()
 process.exitCode = result.status ?? 1

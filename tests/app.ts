@@ -32,15 +32,8 @@ export interface LaunchOptions {
   main?: string
 }
 
-/** The display that this worker has to itself (see displays.ts). */
-function ownDisplay() {
-  const displays = process.env.TEST_DISPLAYS?.split(' ') ?? []
-  return displays[Number(process.env.VITEST_POOL_ID) - 1] ?? process.env.DISPLAY
-}
-
 export async function launch(options: LaunchOptions = {}) {
   const { system = 'win32', env = {}, args = [] } = options
-  const display = ownDisplay()
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'app-test-'))
   if (!options.userData && !options.floatingBall) {
     writeFileSync(join(userData, 'floating-ball-config.json'), '{ "enabled": false }')
@@ -62,7 +55,6 @@ export async function launch(options: LaunchOptions = {}) {
       trustedKey: service?.certificate.spki,
       env: {
         APP_SYSTEM: system,
-        ...(display && { DISPLAY: display }),
         APP_DOWNLOADS: downloads,
         APP_STAND_INS: standIns,
         LANG: 'C.UTF-8',
