@@ -1,4 +1,5 @@
 import { useAuthDialog } from '../../foundation/auth-dialog'
+import { holdOwner } from '../../foundation/belongings'
 import { isSignedIn } from '../../foundation/signed-in'
 import type { PickedFile } from './picked-file'
 
@@ -10,11 +11,13 @@ export function useLoginGate(accept: (file: PickedFile) => void) {
   function openAuthDialog() {
     // Left from a dialog that was closed without a login.
     if (!authDialog.visible) held = []
+    const isSameOwner = holdOwner()
     authDialog.open({
       onLoginSuccess() {
         const files = held
         held = []
-        for (const file of files) accept(file)
+        // Whose login had run out may be followed by another user.
+        if (isSameOwner()) for (const file of files) accept(file)
       },
     })
   }
