@@ -1,8 +1,7 @@
 import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
-import { followAccount } from '../../foundation/belongings'
 import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 
@@ -56,7 +55,7 @@ export const useTranslationStyleStore = defineStore('text-tran-translation-style
     enabled.value = false
   }
 
-  followAccount({ clear: reset, load: loadTranslationStyle })
+  watch(() => user.account, reset)
 
   return {
     styleDescription,
