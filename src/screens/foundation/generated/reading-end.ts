@@ -12,7 +12,7 @@ const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
  * Keeps the end of a growing text in view, but only for a reader who is there. Everybody else gets a
  * button that leads there, once for each text.
  */
-export function useFollowEnd(
+export function useReadingEnd(
   body: Readonly<Ref<HTMLElement | null>>,
   text: () => string,
   { fromStart = false } = {},

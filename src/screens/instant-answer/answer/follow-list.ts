@@ -1,5 +1,6 @@
-import { useEventListener, useResizeObserver, useTimeoutFn } from '@vueuse/core'
-import { type Ref, ref } from 'vue'
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
+import type { Ref } from 'vue'
+import { useFollowEnd } from '../../foundation/follow-end'
 import { gentleScroll } from '../../foundation/gentle-scroll'
 
 /** Pixels above the end that still count as the end. */
@@ -13,47 +14,22 @@ const AUTO_RETURN_DELAY = 3000
 export function useFollowList(
   list: Readonly<Ref<HTMLElement | null>>,
   content: Readonly<Ref<HTMLElement | null>>,
-  returns: () => boolean = () => true,
+  returns: () => boolean,
 ) {
-  const isUserScrolled = ref(false)
-  let lastTop = 0
+  const { isFollowing, scrollToEnd } = useFollowEnd(list, content, { threshold: SCROLL_THRESHOLD })
 
   const returning = useTimeoutFn(
     () => {
-      if (returns()) scrollToBottom(gentleScroll())
+      if (returns()) scrollToEnd(gentleScroll())
     },
     AUTO_RETURN_DELAY,
     { immediate: false },
   )
 
-  function scrollToBottom(behavior: ScrollBehavior = 'instant') {
-    returning.stop()
-    isUserScrolled.value = false
-    list.value?.scrollTo({ top: list.value.scrollHeight, behavior })
-  }
-
-  function isNearBottom() {
-    const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = list.value ?? {}
-    return scrollHeight - scrollTop - clientHeight <= SCROLL_THRESHOLD
-  }
-
   useEventListener(list, 'scroll', () => {
-    const top = list.value?.scrollTop ?? 0
-    const goesUp = top < lastTop
-    lastTop = top
-    if (isNearBottom()) {
-      isUserScrolled.value = false
-      returning.stop()
-    } else if (goesUp || isUserScrolled.value) {
-      isUserScrolled.value = true
-      returning.start()
-    }
+    if (isFollowing.value) returning.stop()
+    else returning.start()
   })
 
-  // Whatever has grown, an entry or the text in one.
-  useResizeObserver([list, content], () => {
-    if (!isUserScrolled.value) scrollToBottom()
-  })
-
-  return { isUserScrolled, scrollToBottom: () => scrollToBottom() }
+  return { isFollowing, scrollToEnd: () => scrollToEnd() }
 }
