@@ -1,5 +1,6 @@
 /** The small window that shows an AI interpretation over whatever the user is doing. */
 import { BrowserWindow, type Rectangle, screen } from 'electron'
+import { isRecord } from '@/common/is-record'
 import { type AiSimulFloatingOptions, DISPLAY_MODES } from '../bridge/types/ai-simul'
 import { JsonFile } from '../json-file'
 import { openPage, pagePreferences } from '../pages'
@@ -72,9 +73,6 @@ export function openAiSimulListeningSettings() {
   })
   sendTo(main, 'si.onNavigateMainWindow', { path: PAGE_PATH })
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null
 
 /** What is no display mode counts as "bilingual". */
 export function parseFloatingOptions(value: unknown): AiSimulFloatingOptions {

@@ -1,6 +1,7 @@
 /** What windows may ask of the earbuds. Each reader gives the checked value, with nothing else that came along. */
 
 import { createHeadsetError } from '@/common/headset-error'
+import { isRecord } from '@/common/is-record'
 import {
   HEADSET_COMPRESSION_RATIOS,
   HEADSET_PLAYER_AUDIO_TYPES,
@@ -98,7 +99,7 @@ const invalid = (message: string, operation: string) =>
   createHeadsetError('invalidArgument', message, operation)
 
 function readFields(value: unknown, message: string, operation: string) {
-  if (typeof value === 'object' && value !== null) return value as Fields
+  if (isRecord(value)) return value
   throw invalid(message, operation)
 }
 

@@ -1,4 +1,5 @@
 /** What windows may ask of an interpretation session; nothing else that came along reaches it. */
+import { isRecord } from '@/common/is-record'
 import {
   type AiSimulGreetingOptions,
   type AiSimulLanguageUpdate,
@@ -11,8 +12,6 @@ import {
 import { DOMAIN_PROTOCOL_MAP } from './interpretation/protocol'
 
 type Fields = Record<string, unknown>
-
-const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 
 export const parseEndReason = (value: unknown) =>
   END_REASONS.find(reason => reason === value) ?? 'user'

@@ -1,4 +1,5 @@
 /** What the answer service tells, checked where it enters. */
+import { isRecord } from '@/common/is-record'
 import type { TazuAnswerStart, TazuError, TazuTranscript } from '../bridge/contract'
 
 export type TazuServerEvent =
@@ -62,7 +63,7 @@ export function readServerEvent(bytes: Uint8Array): TazuServerEvent | undefined 
 function parse(bytes: Uint8Array): Message | undefined {
   try {
     const message: unknown = JSON.parse(new TextDecoder().decode(bytes))
-    if (typeof message === 'object' && message !== null) return message as Message
+    if (isRecord(message)) return message
   } catch {
     // Told below, with everything else that is no record.
   }

@@ -1,8 +1,7 @@
+import { isRecord } from '@/common/is-record'
+
 const fields = ['X-Auth-Token', 'x-auth-token', 'xAuthToken', 'token', 'session', 'sessionId']
 const usualPlaces = ['data', 'result', 'payload', 'content']
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null
 
 /** The first token in a login reply, wherever the service has put it. */
 export function findToken(reply: unknown): string | undefined {

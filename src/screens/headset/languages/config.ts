@@ -1,4 +1,5 @@
 import packagedLanguages from '@/assets/languages/ai-simul-lang.json?url&no-inline'
+import { isRecord } from '@/common/is-record'
 import { desktopBridge } from '../../foundation/bridge'
 import { readZippedJson } from '../../foundation/zipped-json'
 
@@ -49,9 +50,6 @@ export function readConfig(zip: Uint8Array): AiSimulLangConfig {
   }
   return config
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null
 
 const isRelations = (value: unknown) =>
   isRecord(value) && Object.values(value).every(relations => Array.isArray(relations))

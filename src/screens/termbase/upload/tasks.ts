@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/is-record'
 import type { TermExtractTask } from '../../foundation/api/termbases'
 
 export const isRunning = ({ extractStatus, parseStatus }: TermExtractTask) =>
@@ -19,7 +20,7 @@ export const termsOfTask = ({ ext_info }: TermExtractTask) =>
 function readInfo(text = ''): Record<string, unknown> | undefined {
   try {
     const info: unknown = JSON.parse(text)
-    return typeof info === 'object' && info !== null ? (info as Record<string, unknown>) : undefined
+    return isRecord(info) ? info : undefined
   } catch {
     return undefined
   }
