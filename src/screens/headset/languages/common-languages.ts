@@ -1,18 +1,13 @@
-import { store } from '../../foundation/storage'
+import { store, storedTexts } from '../../foundation/storage'
 
 const COMMON_LANG_STORAGE_KEY = 'ai_simul_common_lang'
 const COMMON_LANG_LIMIT = 5
 const DEFAULTS = ['en-US', 'cmn-Hans-CN']
 
 /** Codes of the languages that were chosen lately, the newest first. */
-export function readCommonLanguages(): string[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(COMMON_LANG_STORAGE_KEY) ?? '[]')
-    const codes = Array.isArray(stored) ? stored.filter(code => typeof code === 'string') : []
-    return codes.length > 0 ? codes : DEFAULTS
-  } catch {
-    return DEFAULTS
-  }
+export function readCommonLanguages() {
+  const codes = storedTexts(COMMON_LANG_STORAGE_KEY)
+  return codes.length > 0 ? codes : DEFAULTS
 }
 
 export function withCommonLanguage(codes: readonly string[], chosen: string) {

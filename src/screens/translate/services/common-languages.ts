@@ -1,18 +1,11 @@
-import { store } from '../../foundation/storage'
+import { store, storedTexts } from '../../foundation/storage'
 import { AUTO_LANG } from './lang-config-store'
 
 const STORAGE_KEY = 'text_translate_common_lang'
 const MAX_COUNT = 5
 
 /** The languages that were chosen lately, the newest first. */
-export function readCommonLanguages(): string[] {
-  try {
-    const codes: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
-    return Array.isArray(codes) ? codes.filter(code => typeof code === 'string') : []
-  } catch {
-    return []
-  }
-}
+export const readCommonLanguages = () => storedTexts(STORAGE_KEY)
 
 /** A language that is there already keeps its place. */
 export function addCommonLanguage(code: string) {
