@@ -7,7 +7,7 @@ import { refusedToEnterprises } from './guard'
 import { HOME, router } from './routes'
 
 /** Keeps what depends on the account outside of the pages in step with it. */
-export function followAccount() {
+export function keepInStepWithAccount() {
   const user = useUserStore()
 
   watch(

@@ -5,7 +5,7 @@ import { desktopBridge } from '../foundation/bridge'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { toast } from '../foundation/toast'
 import { useSimultaneousInterpretationStore } from './interpretation-store'
-import { describeFailure } from './recorder-failure'
+import { describeRecorderFailure } from './recorder-failure'
 
 /** An interpretation goes on while another page is shown, so what it has to say is said from here. */
 function setup() {
@@ -21,7 +21,7 @@ function setup() {
   watch(
     () => interpretation.recordingError,
     error => {
-      const failure = describeFailure(error)
+      const failure = describeRecorderFailure(error)
       if (failure) toast.error(failure)
     },
   )

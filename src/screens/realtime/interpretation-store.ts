@@ -16,7 +16,7 @@ import { holdLogin } from '../foundation/same-login'
 import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { buildLangOptions, useLanguagePair } from './languages'
-import { describeFailure } from './recorder-failure'
+import { describeRecorderFailure } from './recorder-failure'
 import { captureOf, startRecorder } from './recorder-start'
 import { useRecordingTime } from './recording-time'
 import { shareState } from './shared-state'
@@ -159,7 +159,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     const isNetworkError = error.code === 'NETWORK_ERROR'
     const failure = isNetworkError
       ? globalLocaleMsg('common.networkErrorWarn')
-      : describeFailure(error)
+      : describeRecorderFailure(error)
     if (failure) toast.error(failure)
   }
 

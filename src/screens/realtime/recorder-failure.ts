@@ -12,7 +12,7 @@ const TEXTS: Record<RecorderErrorCause, string> = {
 }
 
 /** What the user reads about a failure of the recorder; empty when there is nothing to say. */
-export function describeFailure(error: RecorderError | null) {
+export function describeRecorderFailure(error: RecorderError | null) {
   // These two are told in their own way.
   if (!error || error.code === 'NETWORK_ERROR' || error.cause === 'loginRefused') return ''
   const { globalLocaleMsg } = useI18nMessageGlobal()

@@ -129,11 +129,12 @@ export function useTermEditing(options: TermEditingOptions) {
     if (isComingBack && (isNew(row) || row[column] === '')) return
     const glossary = model.openGlossary()
     // The row may be sent again while this waits.
-    for (let sending = addRow.submissionOf(row); sending?.sent; ) {
-      if (row[column] === sending.sent[column]) return
+    let submission = addRow.submissionOf(row)
+    while (submission?.sent) {
+      if (row[column] === submission.sent[column]) return
       // Nothing else is waited for: the page may be gone with the next moment.
-      await sending.end
-      sending = addRow.submissionOf(row)
+      await submission.end
+      submission = addRow.submissionOf(row)
     }
     if (isNew(row)) return void addRow.submit(row, column)
     if (!isUnchanged(row, column) && checkCell(row, column)) void saveCell(glossary, row, column)
