@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { type Component, computed, effectScope, markRaw, shallowReactive } from 'vue'
+import { useLatestOnly } from '../foundation/latest-only'
 
 /**
  * Why a live task ends. "user": another one starts in its place. "fatalError": the login has gone
@@ -52,6 +53,8 @@ const modules = import.meta.glob<Feature>('../*/feature.ts', { import: 'default'
 export const useFeatures = defineStore('features', () => {
   const features = shallowReactive<Feature[]>([])
   let loading: Promise<void> | undefined
+  /** What is to start as soon as other tasks have ended. */
+  const starts = useLatestOnly()
 
   const scope = effectScope()
 
@@ -90,7 +93,7 @@ export const useFeatures = defineStore('features', () => {
     for (const feature of features) feature.requestAutoStart?.()
   }
 
-  return { features, register, load, liveTasks, headset, requestAutoStart }
+  return { features, register, load, liveTasks, starts, headset, requestAutoStart }
 })
 
 /**
@@ -98,7 +101,8 @@ export const useFeatures = defineStore('features', () => {
  * rejects: a task that fails or hangs is logged and left behind.
  */
 export async function stopLiveTasks(reason: TaskEnd) {
-  const { features, liveTasks, load } = useFeatures()
+  const { features, liveTasks, load, starts } = useFeatures()
+  starts.cancel()
   // The work of a login that has gone already ends now: later it could be another user's.
   if (reason !== 'fatalError') await load()
   const saves = features.flatMap(({ save }) => (save && reason !== 'fatalError' ? [save] : []))

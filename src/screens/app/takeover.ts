@@ -1,6 +1,6 @@
 /** One live task holds the computer's sound or the earphones at a time: the next takes its place. */
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { desktopBridge } from '../foundation/bridge'
 import { stopTasks, useFeatures } from './features'
 
@@ -12,13 +12,16 @@ export const REALTIME_TASK_IDS = {
 
 /**
  * "free": no other task was live. "ended": the user has agreed, and the others have ended. "failed":
- * the user has agreed, but one of them did not end.
+ * the user has agreed, but one of them did not end. "declined": nothing is to start, or the click
+ * before this one is still making room.
  */
 export type Takeover = 'free' | 'ended' | 'failed' | 'declined'
 
 /** The question whether another task may end. */
 export const useTakeoverDialog = defineStore('takeover-dialog', () => {
   const visible = ref(false)
+  /** The task for which others are ending. */
+  const successor = ref<string>()
   let tell: (isAgreed: boolean) => void = () => {}
 
   function answer(isAgreed: boolean) {
@@ -37,7 +40,7 @@ export const useTakeoverDialog = defineStore('takeover-dialog', () => {
     })
   }
 
-  return { visible, ask, answer }
+  return { visible, successor, ask, answer }
 })
 
 /** For the start buttons of the live tasks: makes room for the given one, if the user agrees. */
@@ -46,13 +49,21 @@ export function useTakeover(taskId: string) {
   const dialog = useTakeoverDialog()
   const others = () => features.liveTasks().filter(({ id }) => id !== taskId)
 
-  return async (): Promise<Takeover> => {
+  async function takeOver(): Promise<Takeover> {
+    if (dialog.successor === taskId) return 'declined'
     await features.load()
-    if (others().length === 0) return 'free'
-    if (!(await dialog.ask())) return 'declined'
+    const isFree = others().length === 0
+    if (!isFree && !(await dialog.ask())) return 'declined'
+    const turn = features.starts.begin()
+    if (isFree) return 'free'
+    dialog.successor = taskId
     const results = await stopTasks(others(), 'user')
+    if (dialog.successor === taskId) dialog.successor = undefined
     const failures = results.filter(result => result.status === 'rejected')
     for (const { reason } of failures) console.error('停止其他实时任务失败:', reason)
+    if (!turn.isLatest) return 'declined'
     return failures.length > 0 ? 'failed' : 'ended'
   }
+
+  return { takeOver, isTakingOver: computed(() => dialog.successor === taskId) }
 }

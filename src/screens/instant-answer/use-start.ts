@@ -11,10 +11,10 @@ import { useTazuStore } from './tazu-store'
  */
 export function useStart(begin: () => unknown) {
   const tazu = useTazuStore()
-  const takeOver = useTakeover(REALTIME_TASK_IDS.TA_ZU)
+  const { takeOver, isTakingOver } = useTakeover(REALTIME_TASK_IDS.TA_ZU)
   const runAfterLogin = useLoginGate()
   const isAsking = ref(false)
-  const isBusy = computed(() => tazu.isConfirming || tazu.isStarting)
+  const isBusy = computed(() => tazu.isConfirming || tazu.isStarting || isTakingOver.value)
 
   function start() {
     if (isBusy.value) return

@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { watch } from 'vue'
 import type { Feature } from '../app/features'
 import { REALTIME_TASK_IDS } from '../app/takeover'
@@ -41,7 +42,11 @@ export default {
         // The captions go away under the user's eyes, so the reason is told.
         toast.warning(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
       }
-      await useSimultaneousInterpretationStore().stop()
+      const interpretation = useSimultaneousInterpretationStore()
+      const ended = interpretation.stop()
+      // Who comes next needs the sound, and not what the service still says to the end.
+      const isSilent = () => interpretation.recordingStatus === 'idle' && !interpretation.isStarting
+      await (reason === 'user' ? Promise.race([ended, until(isSilent).toBe(true)]) : ended)
     },
   },
   requestAutoStart: () => useSimultaneousInterpretationStore().requestAutoStart(),

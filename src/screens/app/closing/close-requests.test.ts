@@ -62,7 +62,7 @@ it('asks before it ends a session that the page has only just heard of', async (
 it('ends such a session when the user signs out, and asks before another task takes its place', async () => {
   await setupBegins()
   const ended = stopLiveTasks('logout')
-  const takeover = useTakeover('other')()
+  const takeover = useTakeover('other').takeOver()
   await moment()
   session.hear()
   await ended
