@@ -280,16 +280,6 @@ it('pauses when the service can not be reached, and keeps the sound until it can
   expectWhole(onlyRecord())
 })
 
-it('gives up on a service that cuts every connection', async () => {
-  service.control.next('/interpretation', { drop: 'after' }, Infinity)
-  await start()
-  await until(async () => expect(await statuses()).toEqual(['recording', 'paused']))
-  expect((await heard()).events).toContainEqual({
-    code: 'NETWORK_ERROR',
-    message: 'Failed to reconnect after 3 attempts',
-  })
-})
-
 it('goes on with the system’s microphone when the chosen one has been unplugged', async () => {
   await start({ inputDevice: 'Desk Microphone' })
   await hearMore()

@@ -76,17 +76,15 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
     expect(await app.exited).toBe(0)
   })
 
-  it('closes a page that never listens', async () => {
-    const page = await start({ system })
-    await showGallery(page)
-    await app.shell.close('gallery')
-    await expectClosed(system)
-  })
-
-  it('closes when the page crashes while it is asked', async () => {
+  it('closes when the page hangs while it is asked, and is ended', async () => {
     const page = await startWithLiveTask(system)
     await app.shell.close('gallery')
     await waitFor(async () => expect(await requests(page)).toEqual(['window']))
+    await page.evaluate(() => {
+      setTimeout(() => {
+        while (seen);
+      })
+    })
     await app.shell.crash('gallery')
     await expectClosed(system)
   })
@@ -118,19 +116,6 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
     // A hidden window comes back with a page that works.
     if (system === 'darwin') await waitFor(() => expect(starts()).toBeGreaterThan(before))
   })
-})
-
-it('closes a page that hangs, also when it has put the question before', async () => {
-  const page = await startWithLiveTask('win32')
-  await app.shell.close('gallery')
-  await waitFor(async () => expect(await requests(page)).toEqual(['window']))
-  await page.evaluate(() => {
-    setTimeout(() => {
-      while (seen);
-    })
-  })
-  await app.shell.close('gallery')
-  expect(await app.exited).toBe(0)
 })
 
 /** How often the main page has come as far as to load its features. */

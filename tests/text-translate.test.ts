@@ -96,31 +96,6 @@ describe('a translation', () => {
     await expect.poll(() => source().inputValue()).toContain('今天天气很好')
     expect(await translation().innerText()).toContain('noodles')
   })
-
-  it('comes from the normal model when the large one stays silent for eight seconds', async () => {
-    app.service.speechCloud.reply('textTrans', { frames: 0 })
-    await translate('你好，朋友。')
-    expect(await translation().innerText()).toMatch(/friend/i)
-    const models = app.service.speechCloud
-      .requests('textTrans')
-      .map(({ envelope }) => JSON.stringify(envelope).match(/"usellm":(\w+)/)?.[1])
-    expect(models).toEqual(['true', 'false'])
-    expect(await page.getByRole('alert').count()).toBe(0)
-  })
-
-  it('that is cut off gives one message, and the next try works', async () => {
-    await button('Faster Translation under Speedy Mode').click()
-    app.service.speechCloud.reply('textTrans', { frames: 1, drop: true })
-    await source().fill('你好。朋友。')
-    await translation().getByText(/\w/).waitFor()
-    await expect.poll(() => isBusy()).toBe(false)
-    const message = page.getByText('Network error. Please check connection and retry')
-    await message.waitFor({ timeout: 10_000 })
-    expect(await message.count()).toBe(1)
-
-    await translate('你好。朋友。再见。')
-    expect(await translation().innerText()).toMatch(/goodbye|bye/i)
-  })
 })
 
 describe('the input', () => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { decodeFrame, encodeFrame } from '@/common/speech-cloud-frame'
-import type { SocketEvents } from '../socket'
+import { LostConnection, type SocketEvents } from '../socket'
 import { RealtimeWsClient } from './realtime-ws-client'
 
 /** Connections whose network takes everything, and whose service answers when the test says so. */
@@ -78,4 +78,18 @@ it.each([
   await stopped
   expect(events.onRecordSaved.mock.calls).toEqual(isAnswered ? [['one']] : [])
   expect(events.onError).toHaveBeenCalledTimes(isAnswered ? 0 : 1)
+})
+
+it('gives up on a service that cuts every connection', async () => {
+  const cut = () => sockets.at(-1)!.events.onLost(new LostConnection('cut'))
+  cut()
+  for (const delay of [1000, 2000, 4000]) {
+    expect(events.onError).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(delay)
+    sockets.at(-1)!.events.onOpen()
+    cut()
+  }
+  expect(sockets).toHaveLength(4)
+  const message = 'Failed to reconnect after 3 attempts'
+  expect(events.onError.mock.calls).toEqual([[{ code: 'NETWORK_ERROR', message }]])
 })
