@@ -7,7 +7,11 @@ import { AccountType, useUserStore } from '../../foundation/user-store'
 import { useDocTransRecordStore } from './doc-record-store'
 
 vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn() } }))
-vi.mock('../../foundation/api/documents')
+vi.mock(import('../../foundation/api/documents'), async load => ({
+  ...(await load()),
+  docTransProgress: vi.fn(),
+  docTransSubmit: vi.fn(),
+}))
 vi.mock(import('../../foundation/api/records'), async load => ({
   ...(await load()),
   fetchRecordList: vi.fn(),
@@ -19,6 +23,7 @@ const progress = (status: string) => reply({ a: { status, progress: '0' } })
 beforeEach(() => {
   setActivePinia(createPinia())
   useUserStore().isLoggedIn = true
+  vi.mocked(docTransProgress).mockReset()
   vi.mocked(fetchRecordList).mockReset()
   vi.mocked(fetchRecordList).mockResolvedValue(reply([{ recordId: 'a', transStatus: 'failed' }]))
 })
@@ -50,5 +55,21 @@ it('does not load the list again and again when the service has lost a document'
   await store.initRecords()
   await new Promise(resolve => setTimeout(resolve))
   expect(fetchRecordList).toHaveBeenCalledTimes(1)
+  store.stopPolling()
+})
+
+it('keeps showing how far a document is while the list is loaded again', async () => {
+  const running = reply([{ recordId: 'a', transStatus: 'running' }])
+  vi.mocked(fetchRecordList).mockResolvedValue(running)
+  vi.mocked(docTransProgress).mockResolvedValueOnce(
+    reply({ a: { status: 'running', progress: '45' } }),
+  )
+  const store = useDocTransRecordStore()
+  await store.initRecords()
+
+  vi.mocked(docTransProgress).mockReturnValue(new Promise(() => {}))
+  void store.initRecords()
+  await vi.waitFor(() => expect(docTransProgress).toHaveBeenCalledTimes(2))
+  expect(store.recordList[0]?.progress).toBe(45)
   store.stopPolling()
 })

@@ -77,10 +77,17 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
       if (!turn.isLatest) return
       const records = requireSuccess(reply) ?? []
       listState.value = 'known'
+      // The list doesn't tell how far they are, and their bars shall not jump back until that is told.
+      const known = new Map(
+        recordList.value.map(({ recordId, transStatus, progress }) => [
+          recordId,
+          transStatus === 'running' ? progress : 0,
+        ]),
+      )
       recordList.value = records.map(record => ({
         ...record,
         transStatus: shownStatus(record.transStatus),
-        progress: 0,
+        progress: known.get(record.recordId) ?? 0,
       }))
       await updateProgress(recordList.value.map(({ recordId }) => recordId))
       if (turn.isLatest) startPolling()

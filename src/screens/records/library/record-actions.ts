@@ -110,7 +110,7 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     ask('delete', record)
   }
 
-  function confirmDialog() {
+  async function confirmDialog() {
     const record = asked
     if (!record) return
     const type = dialogType.value
@@ -119,7 +119,7 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     } else if (place === 'detail' && record.scene === 'ai-simul') {
       reportLibraryEvent('click_AVantra_delete_webdetail')
     }
-    void takeOut(record, type)
+    await takeOut(record, type)
   }
 
   async function takeOut(record: TranslationRecord, type: 'delete' | 'uncollect') {
