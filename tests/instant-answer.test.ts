@@ -294,7 +294,7 @@ it('renames and deletes only what was in sight when it was chosen', async () => 
   await button('History').click()
   await button('Session 3').dblclick()
   const drawer = page.getByRole('dialog', { name: 'History' })
-  service.control.next(`${API}/interview-history/detail`, { delay: 800 })
+  service.control.next(`${API}/interview-history/detail`, { delay: 2000 })
   await drawer.getByRole('button', { name: 'Next' }).click()
   await drawer.getByRole('button', { name: 'Rename' }).click()
   const renaming = page.getByRole('dialog', { name: 'Rename' })
