@@ -74,6 +74,8 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
   const starts = useLatestOnly()
   /** Whether the login is still the one with which the last recording began. */
   let isRecordingLogin = () => useUserStore().isLoggedIn
+  /** Whoever has signed in since then isn't told how it ended. */
+  const isForAnother = () => useUserStore().isLoggedIn && !isRecordingLogin()
   const isStarting = ref(false)
 
   async function start() {
@@ -140,7 +142,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
   }
 
   function announceRecord() {
-    if (isFloatingWindow) return
+    if (isFloatingWindow || isForAnother()) return
     const { globalLocaleMsg } = useI18nMessageGlobal()
     toast.success(globalLocaleMsg('simultaneousInterpretation.recordSaved'))
   }
@@ -153,7 +155,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
   }
 
   function announcePastFailure(error: RecorderError) {
-    if (isFloatingWindow) return
+    if (isFloatingWindow || isForAnother()) return
     if (error.cause === 'loginRefused') return expirePastLogin()
     const { globalLocaleMsg } = useI18nMessageGlobal()
     const isNetworkError = error.code === 'NETWORK_ERROR'

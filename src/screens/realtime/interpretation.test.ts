@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { formatSeconds } from '../foundation/format'
 import { setLang } from '../foundation/locales'
+import { useUserStore } from '../foundation/user-store'
 import { paragraphText } from './floating/paragraph-text'
 import { applyOpacity } from './style/subtitle-style'
 
@@ -40,7 +41,7 @@ vi.mock('../foundation/bridge', () => ({
   desktopBridge: { recorder: shell.recorder, tray: shell.tray, lang: { updateLang: vi.fn() } },
   isDesktopApp: true,
 }))
-vi.mock('../foundation/toast', () => ({ toast: { success: vi.fn() } }))
+vi.mock('../foundation/toast', () => ({ toast: { success: vi.fn(), error: vi.fn() } }))
 const { toast } = await import('../foundation/toast')
 const { useSimultaneousInterpretationStore } = await import('./interpretation-store')
 
@@ -133,6 +134,21 @@ describe('the recorder', () => {
     tell('recordId', { recordId: '1' })
     tell('status', { status: 'idle' })
     expect(toast.success).not.toHaveBeenCalled()
+    tell('saved', { recordId: '1' })
+    expect(toast.success).toHaveBeenCalledOnce()
+  })
+
+  it('tells how a recording has ended only to whoever made it', async () => {
+    const user = useUserStore()
+    user.$patch({ isLoggedIn: true, session: 'first' })
+    await useSimultaneousInterpretationStore().start()
+    tell('status', { status: 'idle' })
+    user.$patch({ session: 'second' })
+    tell('saved', { recordId: '1' })
+    tell('error', { code: 'NETWORK_ERROR', isPast: true })
+    expect(toast.success).not.toHaveBeenCalled()
+    expect(toast.error).not.toHaveBeenCalled()
+    user.$patch({ session: 'first' })
     tell('saved', { recordId: '1' })
     expect(toast.success).toHaveBeenCalledOnce()
   })
