@@ -6,6 +6,7 @@ import type { Engine } from './engine'
 import { type AiSimulProtocolConfig, getAiSimulProtocolConfig, SIDES } from './protocol'
 import type { Session } from './session'
 import { takeTranscript } from './speech'
+import { wait } from './time-limit'
 
 export const protocolOf = (session: Session) => getAiSimulProtocolConfig(session.caseSerialNumber)
 
@@ -72,16 +73,31 @@ export function closeClients(session: Session) {
   session.clients = {}
 }
 
+/** Between the two tries to connect for the end of a record. */
+const RETRY_DELAY_MS = 1000
+
+/** One refused connection must not cost a record its end. */
+async function connectForEnd(session: Session, client: EarphoneWsClient) {
+  try {
+    await client.connect()
+  } catch (failure) {
+    await wait(RETRY_DELAY_MS)
+    // The session may have been given up by now.
+    if (!Object.values(session.clients).includes(client)) throw failure
+    await client.connect()
+  }
+}
+
 /**
  * Ends both connections, new ones as soon as they are there; neither waits for the other. Answers how many
  * ends the service has confirmed, and the first failure.
  */
-export async function finishClients({ clients }: Session, lastSession: boolean) {
+export async function finishClients(session: Session, lastSession: boolean) {
   const finish = async (client: EarphoneWsClient) => {
-    if (client.isNew) await client.connect()
+    if (client.isNew) await connectForEnd(session, client)
     return client.finish(lastSession)
   }
-  const finishes = await Promise.allSettled(Object.values(clients).map(finish))
+  const finishes = await Promise.allSettled(Object.values(session.clients).map(finish))
   const completed = finishes.filter(one => one.status === 'fulfilled' && one.value).length
   const failure: unknown = finishes.find(one => one.status === 'rejected')?.reason
   return { completed, failure }

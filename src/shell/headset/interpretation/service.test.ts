@@ -182,6 +182,19 @@ it('stops at once while a silent service is waited for, and ends the record that
   expect(ends).toEqual([true, true, false])
 })
 
+it('completes both records of a pause though the service refuses a connection at first', async () => {
+  await rig.run()
+  const pause = rig.service.pause()
+  await rig.pass(500)
+  await pause
+  rig.cloud.handshakes = ['refuse']
+  const stop = rig.service.stop()
+  await rig.pass(2000)
+  await stop
+  expect(rig.ended()).toMatchObject([{ historySaveStatus: 'complete' }])
+  expect([...rig.cloud.records.values()].map(({ isClosed }) => isClosed)).toEqual([true, true])
+})
+
 it('pauses for a lost earbud, and goes on with both', async () => {
   await rig.run()
   speak('nearEnd', 1)
