@@ -108,7 +108,7 @@ describe('closing', () => {
     await page.clock.install()
     await app.shell.quit()
     await page.getByRole('button', { name: 'Confirm Close' }).click()
-    await page.clock.fastForward(10_000)
+    await page.clock.fastForward(12_000)
     expect(await app.exited).toBe(0)
   })
 })

@@ -45,8 +45,11 @@ export interface Feature {
   headset?: () => HeadsetStatus | undefined
 }
 
-/** Longest wait for a feature that does not answer: it must not keep the application open. */
-const STOP_LIMIT = 10_000
+/**
+ * Longest wait for a feature that does not answer: it must not keep the application open. A session with
+ * the earbuds may need ten seconds for its end.
+ */
+const STOP_LIMIT = 12_000
 
 const modules = import.meta.glob<Feature>('../*/feature.ts', { import: 'default' })
 
