@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import type { Page } from 'playwright-core'
@@ -6,6 +6,8 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { makeDocx } from '../service/documents/office'
 import { makePdf, textOfPdf } from '../service/documents/pdf'
 import { type App, launch } from './app'
+import { chooseFiles } from './chosen-files'
+import { logInAsAsked } from './login-dialog'
 import { signIn, store } from './page-stores'
 
 const LIMIT = 15_000
@@ -137,6 +139,44 @@ describe('documents', () => {
       .requests('/business/v1/doc/upload')
       .map(({ data }) => (data as { texts: [string, string][] }).texts[0]?.[1])
     expect(types.toSorted()).toEqual(['docx', 'docx', 'docx', 'docx', 'pdf'])
+  })
+
+  it('leave the list when they have changed or gone on the disk before their upload', async () => {
+    await open('/doc-translate')
+    const paths = ['a', 'b', 'changed', 'gone'].map(name => join(app.userData, `${name}.docx`))
+    for (const path of paths) writeFileSync(path, makeDocx(['Hello']))
+    // The browser takes changes within a second for none.
+    await page.waitForTimeout(2000)
+    app.service.next('/business/v1/doc/upload', { late: 1500 }, 2)
+    await chooseFiles(page, paths, '.upload-area')
+    await waitFor(() => expect(app.service.requests('/business/v1/doc/upload')).toHaveLength(2))
+    writeFileSync(paths[2]!, makeDocx(['Hello again']))
+    rmSync(paths[3]!)
+    await message('changed.docx: No Valid Data Extracted. Please upload the file again')
+    await message('gone.docx: No Valid Data Extracted. Please upload the file again')
+    expect(await page.getByText('Uploaded').count()).toBe(2)
+    expect(await page.getByText('Upload failed').count()).toBe(0)
+  })
+
+  it('wait for the return of an expired login, but not for the other account of their user', async () => {
+    const user = await store<{ logout(): void; expire(): void }>(page, 'userLogin')
+    await user.evaluate(user => user.logout())
+    await open('/doc-translate')
+    const visits = [
+      ['Enterprise', 'first.docx', ['first.docx']],
+      ['Enterprise', 'second.docx', ['first.docx', 'second.docx']],
+      ['Personal', 'third.docx', ['third.docx']],
+    ] as const
+    for (const [account, name, listed] of visits) {
+      await drop([{ name, content: makeDocx(['Hello']) }])
+      await logInAsAsked(page, '13800000003', account)
+      await page.getByRole('row', { name }).getByText('Uploaded').waitFor({ timeout: LIMIT })
+      expect(await page.getByRole('row').allInnerTexts()).toEqual([
+        expect.stringContaining('Name'),
+        ...listed.map(name => expect.stringContaining(name)),
+      ])
+      await user.evaluate(user => user.expire())
+    }
   })
 
   it('are translated, and saved under their own name as the service has them', async () => {

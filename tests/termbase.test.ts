@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -6,6 +6,7 @@ import { makeDocx } from '../service/documents/office'
 import { readTermRows } from '../service/termbases/workbook'
 import { writeTermSheet } from '../src/common/term-sheet'
 import { type App, launch } from './app'
+import { chooseFiles } from './chosen-files'
 import { signIn } from './page-stores'
 
 const LIMIT = 15_000
@@ -122,6 +123,23 @@ describe('a workbook', () => {
     await upload('再来.xlsx', file.content)
     await page.getByText('4/ 100').waitFor()
     expect(stored('再来')).toEqual(expected)
+  })
+
+  it('that was changed after its choice is asked for again', async () => {
+    const path = join(app.userData, 'Weather.xlsx')
+    writeFileSync(path, await workbook([['雨', 'rain']]))
+    // The browser takes changes within a second for none.
+    await page.waitForTimeout(2000)
+    await go(LIST)
+    await button('Create Termbase').click()
+    await page.getByRole('menuitem', { name: 'Template Create' }).click()
+    await chooseFiles(page, [path], '.term-upload')
+    writeFileSync(path, await workbook([['雪', 'snow']]))
+    await button('Start Extraction').click()
+    await message('Please upload the file again')
+    await chooseFiles(page, [path], '.term-upload')
+    await button('Start Extraction').click()
+    await waitFor(() => expect(stored('Weather')).toEqual([['雪', 'snow']]))
   })
 
   it('is listed when the creation was cancelled too late', async () => {

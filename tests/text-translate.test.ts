@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
+import { logInAsAsked } from './login-dialog'
 import { signIn, store } from './page-stores'
 
 let app: App
@@ -47,16 +48,6 @@ async function translate(text: string) {
   await expect.poll(requests).toBeGreaterThan(before)
   const isTranslating = () => content.evaluate(({ isTranslating }) => isTranslating)
   await expect.poll(isTranslating, { timeout: 20_000 }).toBe(false)
-}
-
-/** Signs in with the dialog that has opened by itself. */
-async function logInAsAsked(phone: string) {
-  const dialog = page.getByRole('dialog')
-  await dialog.getByRole('checkbox').check()
-  await dialog.getByRole('tab', { name: 'Password' }).click()
-  await dialog.getByRole('textbox', { name: 'Cellphone number' }).fill(phone)
-  await dialog.getByRole('textbox', { name: 'Enter your password' }).fill('welcome-2025')
-  await dialog.getByRole('button', { name: 'Log in' }).click()
 }
 
 /** Pastes as the keyboard does, whatever the system's clipboard holds. */
@@ -195,7 +186,7 @@ it('uploads the records of signed-out users once, and favours the one whose star
     .filter({ hasText: '一' })
     .getByRole('button', { name: 'Bookmark' })
     .click()
-  await logInAsAsked('13800000001')
+  await logInAsAsked(page, '13800000001')
 
   await page.getByRole('button', { name: 'Unbookmark' }).waitFor()
   const favoured = page
@@ -221,7 +212,7 @@ it('favours the text whose star was pressed while its translation still arrived'
   await button('Bookmark').click()
   await page.getByRole('dialog').waitFor()
   await expect.poll(() => isBusy(), { timeout: 20_000 }).toBe(false)
-  await logInAsAsked('13800000001')
+  await logInAsAsked(page, '13800000001')
   await page.getByText('Bookmarked', { exact: true }).waitFor()
   await button('History').click()
   const card = page.getByRole('article').filter({ hasText: '公园' })
@@ -288,6 +279,34 @@ it('does nothing for whoever signs in that another user has asked for or written
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
   await page.waitForTimeout(500)
   expect(isStored()).toBe(false)
+})
+
+it('takes a text along to the account that is chosen, where the AI works on it', async () => {
+  const member = '13800000003'
+  const polish = async () => {
+    await button('AI Polish').click()
+    await page.getByRole('menuitem', { name: 'Academic' }).click()
+    await button('Replace').waitFor()
+    await button('Discard').click()
+  }
+  const accounts = () =>
+    app.service
+      .requests()
+      .filter(({ path }) => /createTextRecord$/i.test(path))
+      .map(({ headers }) => headers['x-account-type'])
+
+  await translate('今天天气很好')
+  await button('AI Polish').click()
+  await logInAsAsked(page, member, 'Enterprise')
+  await polish()
+  expect(accounts()).toEqual(['MEMBER'])
+
+  const user = await store<{ expire(): void }>(page, 'userLogin')
+  await user.evaluate(user => user.expire())
+  await button('AI Polish').click()
+  await logInAsAsked(page, member, 'Personal')
+  await polish()
+  expect(accounts()).toEqual(['MEMBER', 'personal'])
 })
 
 it('speaks before everything has arrived, and stops on the second click', async () => {

@@ -38,6 +38,16 @@ export async function saveFile(content: Blob, filename: string) {
   setTimeout(() => URL.revokeObjectURL(address), 1000)
 }
 
+/** False for a file that was changed, moved or deleted since the user chose it: it can't be sent any more. */
+export const isReadable = (file: Blob) =>
+  file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(
+      () => true,
+      () => false,
+    )
+
 async function fetchBytes(url: string) {
   if (desktopBridge) return new Uint8Array(await desktopBridge.app.fetchBinary(url))
   const response = await fetch(url)

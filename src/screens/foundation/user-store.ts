@@ -5,6 +5,7 @@ import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { UserInfo, UserSnapshot } from '@/shell/bridge/contract'
 import { type AccountLogin, AccountServiceError, getAccountAPI } from './account'
 import { trackNewUser } from './analytics'
+import { useAuthDialog } from './auth-dialog'
 import { desktopBridge, isDesktopApp } from './bridge'
 import { useI18nMessageGlobal } from './locales'
 import { type EnterpriseInfo, toEnterpriseInfo } from './login/enterprise-info'
@@ -42,6 +43,7 @@ function toUserInfo({ userid, nickname, ccode, phone, headpic }: AccountLogin): 
 /** The login of this window. */
 export const useUserStore = defineStore('userLogin', () => {
   const api = getAccountAPI()
+  const authDialog = useAuthDialog()
 
   const userInfo = ref<UserInfo | null>(null)
   const session = ref<string | null>(null)
@@ -64,9 +66,12 @@ export const useUserStore = defineStore('userLogin', () => {
   let restoring: Promise<void> | undefined
   let stopRetrying: (() => void) | undefined
 
-  /** The user's account in force, of which there may be two; empty while nobody is signed in. */
+  /**
+   * The user's account in force, of which there may be two; empty while nobody is signed in, and until
+   * the login dialog has asked which one it is to be.
+   */
   const account = computed(() =>
-    isLoggedIn.value ? `${userInfo.value?.userid} ${accountType.value}` : '',
+    isLoggedIn.value && !authDialog.visible ? `${userInfo.value?.userid} ${accountType.value}` : '',
   )
   const isEnterpriseAdmin = computed(() => accountType.value === AccountType.ENTERPRISE_ADMIN)
   const isEnterpriseUser = computed(() => accountType.value === AccountType.ENTERPRISE_USER)

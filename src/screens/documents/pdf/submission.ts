@@ -1,3 +1,4 @@
+import { holdOwner } from '../../foundation/belongings'
 import { debouncedAction } from '../../foundation/debounced-action'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
@@ -40,7 +41,9 @@ export function useSubmission<Part>(
       if (parts.size === 0) {
         return showFailure(useI18nMessageGlobal().globalLocaleMsg('formatConvert.noValidFilesWarn'))
       }
+      const isSameOwner = holdOwner()
       dataOf(await send([...parts.values()]))
+      if (!isSameOwner()) return
       // Files that were selected meanwhile are not among them.
       for (const file of parts.keys()) queue.removeUploadFile(file)
       onAccepted()

@@ -1,4 +1,5 @@
 import { type DocTransSubmitRequest, docTransSubmit } from '../../foundation/api/documents'
+import { holdOwner } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { reporter } from '../../foundation/reporter'
@@ -37,6 +38,7 @@ export async function submitDocuments(options: SubmissionOptions) {
     term_id: hotwordBaseId ?? '',
   })
 
+  const isSameOwner = holdOwner()
   try {
     const reply = await docTransSubmit({
       recordIds,
@@ -55,10 +57,9 @@ export async function submitDocuments(options: SubmissionOptions) {
     return false
   }
 
-  const accepted = uploads.checkedFiles.filter(({ uid }) =>
-    sent.has(uploads.fileStatus[uid]?.recordId ?? ''),
-  )
-  for (const file of accepted) uploads.removeUploadFile(file)
+  if (!isSameOwner()) return false
+  // Also those that were deselected or deleted while they were on their way.
+  for (const file of sent.values()) uploads.removeUploadFile(file)
   void useDocTransRecordStore().initRecords()
-  return accepted.length > 0
+  return sent.size > 0
 }

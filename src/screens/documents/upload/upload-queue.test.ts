@@ -12,7 +12,7 @@ vi.mock('../../foundation/toast', () => ({ toast: { warning: vi.fn() } }))
 /** The requests under way, each to be ended by the test. */
 let requests: { name: string; signal: AbortSignal; end: () => void }[]
 
-function begin(names: string[]) {
+async function begin(names: string[]) {
   const queue = useUploadQueue({
     MAX_FILES: 5,
     MAX_SIZE_MB: 1,
@@ -31,6 +31,7 @@ function begin(names: string[]) {
     },
   })
   for (const name of names) queue.beforeUpload(toPickedFile(new File([], name)))
+  await settled()
   return queue
 }
 
@@ -44,7 +45,7 @@ beforeEach(() => {
 })
 
 it('gives the place of a removed upload to the next file once its request has ended', async () => {
-  const queue = begin(['a', 'b', 'c', 'd', 'e', 'f'])
+  const queue = await begin(['a', 'b', 'c', 'd', 'e', 'f'])
   expect(queue.fileList.value).toHaveLength(5)
   expect(sent()).toEqual(['a', 'b'])
 
@@ -62,7 +63,7 @@ it('gives the place of a removed upload to the next file once its request has en
 })
 
 it('ends every upload with the login', async () => {
-  const queue = begin(['a', 'b', 'c'])
+  const queue = await begin(['a', 'b', 'c'])
   useUserStore().$patch({ isLoggedIn: false, owner: '' })
   await nextTick()
   expect(queue.fileList.value).toEqual([])

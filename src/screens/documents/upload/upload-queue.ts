@@ -1,9 +1,12 @@
-import { computed, reactive, toRefs } from 'vue'
+import { computed, reactive, toRefs, watch } from 'vue'
 import type { UploadOptions } from '../../foundation/api/documents'
 import { forgetWithUser } from '../../foundation/belongings'
 import { baseName, getFileType } from '../../foundation/document-type'
+import { isReadable } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { type ApiReply, dataOf, RefusalError } from '../../foundation/request'
+import { toast } from '../../foundation/toast'
+import { useUserStore } from '../../foundation/user-store'
 import type { PickedFile } from './picked-file'
 import { createRefusalLine } from './refusals'
 
@@ -50,6 +53,7 @@ interface UploadQueueOptions {
 export function useUploadQueue(options: UploadQueueOptions) {
   const { MAX_FILES, MAX_SIZE_MB, MAX_CONCURRENT, timeout } = options
   const { globalLocaleMsg } = useI18nMessageGlobal()
+  const user = useUserStore()
 
   /** Each map is keyed by the file's `uid` and holds listed files only. */
   const state = reactive({
@@ -60,6 +64,8 @@ export function useUploadQueue(options: UploadQueueOptions) {
   })
   let uploadQueue: PickedFile[] = []
   const abortControllers = new Map<number, AbortController>()
+  /** For which account each file was uploaded. */
+  const accounts = new Map<number, string>()
   let uploadingCount = 0
 
   const isEmptyList = computed(() => state.fileList.length === 0)
@@ -116,6 +122,14 @@ export function useUploadQueue(options: UploadQueueOptions) {
   async function uploadFile(file: PickedFile) {
     const { uid } = file
     updateFileStatus(uid, { status: 'uploading', progress: 0 })
+    const isThere = await isReadable(file.content)
+    if (!state.fileStatus[uid]) return
+    if (!isThere) {
+      removeUploadFile(file)
+      toast.error(`${file.name}: ${globalLocaleMsg('terminologyDatabase.emptyContentWarn')}`)
+      return
+    }
+    accounts.set(uid, user.account)
     const form = new FormData()
     form.append('file', file.content, file.name)
     form.append('fileType', getFileType(file))
@@ -152,6 +166,7 @@ export function useUploadQueue(options: UploadQueueOptions) {
     uploadQueue = uploadQueue.filter(file => file.uid !== uid)
     delete state.fileStatus[uid]
     delete state.fileCheckStatus[uid]
+    accounts.delete(uid)
     abortControllers.get(uid)?.abort()
     void processNext()
   }
@@ -159,6 +174,17 @@ export function useUploadQueue(options: UploadQueueOptions) {
   forgetWithUser(() => {
     for (const file of state.fileList) removeUploadFile(file)
   })
+
+  // A user whose login has run out may return with the other account, which knows none of the uploads.
+  watch(
+    () => user.account,
+    account => {
+      if (!account) return
+      for (const file of state.fileList) {
+        if ((accounts.get(file.uid) ?? account) !== account) removeUploadFile(file)
+      }
+    },
+  )
 
   return {
     ...toRefs(state),

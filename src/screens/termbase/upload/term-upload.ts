@@ -9,6 +9,7 @@ import {
 } from '../../foundation/api/termbases'
 import { useClickGuard } from '../../foundation/click-guard'
 import { showFailure } from '../../foundation/failure'
+import { isReadable } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { type ApiReply, dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
@@ -75,6 +76,13 @@ export function useTermUpload(face: UploadFace) {
     const started: Run = { abort: new AbortController() }
     run = started
     isBusy.value = true
+    const isThere = await isReadable(chosen)
+    if (started.end) return
+    if (!isThere) {
+      file.value = undefined
+      isBusy.value = false
+      return tell(warning('emptyContentWarn'))
+    }
     try {
       await (mode === 'template'
         ? importTemplate(chosen, started)

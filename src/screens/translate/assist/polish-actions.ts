@@ -60,9 +60,11 @@ export function usePolishActions() {
     return !isOtherBusy('polish') && !isDisabled.value && !!records.currentRecordId
   }
 
-  function choose(style: PolishStyle) {
-    const recordId = records.currentRecordId
-    if (isOtherBusy('polish') || isDisabled.value || !recordId) return
+  async function choose(style: PolishStyle) {
+    if (isOtherBusy('polish') || isDisabled.value) return
+    const recordId = await records.provideCurrentRecord(content.getRecordParams())
+    // Another text may have taken the page meanwhile.
+    if (!recordId || recordId !== records.currentRecordId || store.isPolishing) return
     store.polish(recordId, style)
     report('click_result_polish', {
       polish_type: style,

@@ -4,6 +4,7 @@ import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { useLangSelectionStore } from '../services/lang-selection-store'
 import { reportTranslationEvent } from '../services/report'
+import { useTextContentStore } from '../services/text-content-store'
 import { useTextTranRecordStore } from '../services/text-record-store'
 import { isOtherBusy } from './busy'
 import { RECORD_LIMIT } from './protocol'
@@ -17,6 +18,7 @@ interface Panel {
 /** The button that opens the explanation of the translation's terms. */
 export function useTermEntry(panel: Readonly<Ref<Panel | null>>) {
   const terms = useTermExplanationStore()
+  const content = useTextContentStore()
   const languages = useLangSelectionStore()
   const records = useTextTranRecordStore()
   const user = useUserStore()
@@ -25,7 +27,7 @@ export function useTermEntry(panel: Readonly<Ref<Panel | null>>) {
     () => terms.errorCode === RECORD_LIMIT || (panel.value?.visible === true && terms.isGenerating),
   )
 
-  function handleTermExplanation() {
+  async function handleTermExplanation() {
     reportTranslationEvent('click_term_explain', {
       original_language: languages.srcLang,
       result_language: languages.targetLang,
@@ -34,8 +36,11 @@ export function useTermEntry(panel: Readonly<Ref<Panel | null>>) {
       toast.closeAll()
       return useAuthDialog().open()
     }
+    if (isOtherBusy('term')) return
+    const recordId = await records.provideCurrentRecord(content.getRecordParams())
     const { currentRecord, currentRecordId } = records
-    if (isOtherBusy('term') || !currentRecordId) return
+    // Another text may have taken the page meanwhile.
+    if (!currentRecordId || recordId !== currentRecordId) return
     const isLoaded = terms.boundRecordId === currentRecordId && terms.hasResult
     const isStored = !isLoaded && !terms.isGenerating && currentRecord?.termExplanation
     if (isStored) terms.restoreFromRecord(currentRecord)

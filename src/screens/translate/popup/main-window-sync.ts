@@ -19,7 +19,7 @@ export function bindUserStoreToTranslateWindow(shell: Shell) {
   watch(
     () => {
       const { isInitialized, isRestoring, isLoggedIn: isLogin, owner, userInfo, session } = user
-      const isKnown = isInitialized && !isRestoring
+      const isKnown = isInitialized && !isRestoring && (!isLogin || user.account !== '')
       return isKnown && { isLogin, owner, userInfo, session, enterprise: user.workspace }
     },
     login => {

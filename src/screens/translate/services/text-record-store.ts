@@ -68,6 +68,9 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   /** A signed-out record whose star was pressed: it is favoured when the user signs in. */
   let loginFavorRecordId: string | undefined
 
+  /** The record of the text on the page when the last account was left. */
+  let leftRecordId: string | undefined
+
   /** The service's ids of the records that were uploaded: controls may still hold the earlier ones. */
   const uploaded = new Map<string, string>()
 
@@ -304,6 +307,15 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     await refreshRecordList()
   }
 
+  /**
+   * The record of the text on the page, for the AI to work on. One that was left with the user's other
+   * account gets a successor in this one.
+   */
+  async function provideCurrentRecord(params: TextRecordParams) {
+    const id = currentRecordId.value
+    return id === leftRecordId && !findRecord(id) ? provideRecord(params) : id
+  }
+
   /** The record of the text on the page, which a translation may be storing at this moment. */
   function provideRecord(params: TextRecordParams) {
     const ownChapter = chapter
@@ -329,6 +341,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   followAccount({
     clear: () => {
+      leftRecordId = currentRecordId.value ?? undefined
       recordList.value = []
       listState.value = 'waiting'
     },
@@ -355,6 +368,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
     changeCurrentRecordId,
     handleRecord,
     holdRecord,
+    provideCurrentRecord,
     deleteRecord,
     favorRecord,
     unFavorRecord,
