@@ -222,6 +222,26 @@ describe('a document', () => {
   })
 })
 
+it('deletes the termbase that the question is about, whatever was asked for before', async () => {
+  for (const name of ['甲', '乙']) app.service.termbases.add(userid, name, [])
+  await go(LIST)
+  const askToDelete = async (name: string) => {
+    await page.getByRole('row', { name }).getByRole('button').last().click()
+    await page.getByRole('menuitem', { name: 'Delete' }).click()
+  }
+  const asked = () => app.service.requests(`${PATH}queryHotwordBase`).length
+  app.service.next(`${PATH}queryHotwordBase`, { late: 2000 })
+  await askToDelete('甲')
+  await waitFor(() => expect(asked()).toBe(1))
+  await askToDelete('乙')
+  await button('Confirm Deletion').waitFor()
+  // The answer about the first one comes while the question is read.
+  await page.waitForTimeout(2500)
+  await button('Confirm Deletion').click()
+  await message('Deletion Successful')
+  expect(app.service.termbases.of(userid).map(({ name }) => name)).toEqual(['甲'])
+})
+
 describe('the editor', () => {
   const walk = Array.from({ length: 12 }, (_, at): Pair => [`词${at}`, `word ${at}`])
 

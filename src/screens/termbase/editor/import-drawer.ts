@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { useLatestOnly } from '../../foundation/latest-only'
 import { reporter } from '../../foundation/reporter'
 import { useTerminologyBaseListStore } from '../list/list-store'
 import { tell, warning } from '../replies'
@@ -11,13 +12,16 @@ const events = { ai: 'click_detail_AIimport', template: 'click_detail_modelimpor
 /** Opens the drawer that imports terms, unless the termbase is full or an import is under way. */
 export function useImportDrawer(model: TerminologyBaseDetail) {
   const store = useTerminologyBaseListStore()
+  const openings = useLatestOnly()
   const isDrawerOpen = ref(false)
   const drawerType = ref<UploadMode>('ai')
 
   async function openUploadDrawer(mode: UploadMode) {
     if (model.isBaseReadOnly.value) return
     reporter('J001')(events[mode])
+    const turn = openings.begin()
     await store.initExtractingTaskList(1)
+    if (!turn.isLatest) return
     const { baseId } = model.baseDetail.value
     const isImporting = store.extractingTaskList.list.some(
       task => isRunning(task) && baseOfTask(task) === `${baseId}`,

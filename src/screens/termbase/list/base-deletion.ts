@@ -5,6 +5,7 @@ import {
   type Identifier,
   type TerminologyBase,
 } from '../../foundation/api/termbases'
+import { useLatestOnly } from '../../foundation/latest-only'
 import { reporter } from '../../foundation/reporter'
 import { dataOf } from '../../foundation/request'
 import type { Deletion } from '../deletion'
@@ -16,6 +17,7 @@ import { useTerminologyBaseListStore } from './list-store'
 export function useBaseDeletion() {
   const store = useTerminologyBaseListStore()
   const deletion = shallowRef<Deletion>()
+  const questions = useLatestOnly()
 
   const listed = (baseId: Identifier) =>
     store.baseList.list.find(base => `${base.baseId}` === `${baseId}`)
@@ -35,12 +37,16 @@ export function useBaseDeletion() {
   async function openDeleteDialog(ids: Identifier[]) {
     const wanted = deletable(ids)
     if (wanted.length === 0) return
+    const turn = questions.begin()
     try {
       const replies = await Promise.all(wanted.map(baseId => getHotwordBaseDetailInfo({ baseId })))
       for (const detail of replies.map(dataOf)) update(detail)
     } catch (error) {
-      return tellFailure(error)
+      if (turn.isLatest) tellFailure(error)
+      return
     }
+    // The user may be answering the question about others by now.
+    if (!turn.isLatest) return
     const kept = deletable(wanted)
     if (kept.length === 0) return
     reporter('J001')('click_listdata_delete')

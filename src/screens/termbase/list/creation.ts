@@ -1,5 +1,6 @@
 import { nextTick, ref } from 'vue'
 import type { Identifier } from '../../foundation/api/termbases'
+import { useLatestOnly } from '../../foundation/latest-only'
 import { reporter } from '../../foundation/reporter'
 import { tell, warning } from '../replies'
 import type { UploadMode } from '../upload/modes'
@@ -11,12 +12,15 @@ const events = { template: 'click_modelcreate_data', ai: 'click_AIcreate_data' }
 /** Opens the drawer that makes a termbase, and then the termbase. */
 export function useCreation(toDetail: (baseId: Identifier) => void) {
   const store = useTerminologyBaseListStore()
+  const openings = useLatestOnly()
   const drawerOpen = ref(false)
   const drawerType = ref<UploadMode>('ai')
 
   async function openUploadDrawer(mode: UploadMode) {
     reporter('J001')(events[mode])
+    const turn = openings.begin()
     await store.initExtractingTaskList(1)
+    if (!turn.isLatest) return
     const isCreating = store.extractingTaskList.list.some(
       task => isRunning(task) && baseOfTask(task) === '',
     )
