@@ -219,7 +219,6 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
 
   async function prepareAndStart(domain: string, isWanted: () => boolean) {
     const isSameLogin = holdLogin()
-    const { listening } = snapshot.value
     await Promise.all([initialize(), languages.initialize()])
     const { sourceLang, targetLang } = languages
     if (!languages.isPairSupported(sourceLang, targetLang)) {
@@ -241,7 +240,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
       domain,
       durationLimitMs,
       login: { uid: userInfo?.userid ?? '', session: session ?? '' },
-      listening: { ...listening },
+      listening: { ...snapshot.value.listening },
       voice: {
         roleReplicationEnabled:
           voiceClone.voiceCloneEnabled.value && canCloneVoice(sourceLang, targetLang),
@@ -286,7 +285,11 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
 
   followLanguageChoice({
     session: () => sessionId,
-    isOpen: () => ['running', 'paused'].includes(snapshot.value.status),
+    readiness() {
+      const { status } = snapshot.value
+      if (status === 'running' || status === 'paused') return 'open'
+      return status === 'stopping' || (status === 'idle' && !isStarting.value) ? 'closed' : 'busy'
+    },
     prepare: async (sourceLang, targetLang) => ({
       sourceLang,
       targetLang,

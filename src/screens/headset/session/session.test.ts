@@ -282,6 +282,38 @@ describe('another language during a session', () => {
     expect(useAiSimulLanguageListStore().targetLang).toBe('cmn-Hans-CN')
   })
 
+  it('waits for a session that begins or connects anew', async () => {
+    const store = await openStore()
+    const languages = useAiSimulLanguageListStore()
+    let limit = (_: number) => {}
+    api.queryAiSimulTimeLimit.mockReturnValue(new Promise(resolve => (limit = resolve)))
+    engine.start.mockImplementation(async () => {
+      run()
+      return ok()
+    })
+    const start = store.start('general')
+    await flushPromises()
+    languages.swapLanguages()
+    await store.updateListening('self', 'translated')
+    limit(3_600_000)
+    await start
+    expect(engine.start).toHaveBeenCalledWith(
+      expect.objectContaining({ listening: { self: 'translated', peer: 'bilingual' } }),
+    )
+    await flushPromises()
+    run('reconnecting')
+    await flushPromises()
+    languages.swapLanguages()
+    await flushPromises()
+    expect(engine.updateLanguage).toHaveBeenCalledTimes(1)
+    run()
+    await flushPromises()
+    expect(engine.updateLanguage.mock.calls.map(([update]) => update.sourceLang)).toEqual([
+      'cmn-Hans-CN',
+      'en-US',
+    ])
+  })
+
   it('does not reach a session that has begun since', async () => {
     await openStore()
     run()
