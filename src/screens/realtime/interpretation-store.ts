@@ -94,6 +94,8 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     const turn = starts.begin()
     isRecordingLogin = holdLogin()
     recordingError.value = null
+    // First, so that no microphone is chosen, and the capture begun anew, when it has just started.
+    await fetchMicDevices()
     try {
       recordingError.value = (await startRecorder(recorder, form, () => turn.isLatest)) ?? null
     } catch (error) {
@@ -198,6 +200,15 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     }
   }
 
+  /** Lists the microphones anew. When the chosen one is gone, the system's own takes its place. */
+  async function fetchMicDevices() {
+    await refreshDevices()
+    const { input, current } = audioDevices.value
+    const source = form.audioSourceConfig
+    if (input.includes(source.micDevice)) return
+    source.micDevice = input.includes(current) ? current : (input[0] ?? '')
+  }
+
   function setBgColor(color: string) {
     subtitle.bgColor = color
     const preset = findBackground(color)
@@ -298,6 +309,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     resume,
     stop,
     refreshDevices,
+    fetchMicDevices,
     requestAutoStart: () => autoStartRequestId.value++,
     consumeAutoStart: () => {
       consumedRequestId.value = autoStartRequestId.value

@@ -26,6 +26,7 @@ const shell = vi.hoisted(() => {
     checkPermission: vi.fn(async () => 3),
     requestPermission: vi.fn(),
     getStatus: async () => 'idle',
+    getDevices: vi.fn(async () => ({})),
     getParagraphs: async () => ({ source: [], target: [] }),
     onStatusChange: listen('status'),
     onError: listen('error'),
@@ -115,6 +116,18 @@ describe('the recorder', () => {
     await start
     expect(recorder.start).not.toHaveBeenCalled()
     expect(store.status).toBe('idle')
+  })
+
+  it('is about to start, and can be called off, while the system still looks for its devices', async () => {
+    const store = useSimultaneousInterpretationStore()
+    let answer = (_: object) => {}
+    recorder.getDevices.mockReturnValueOnce(new Promise(resolve => (answer = resolve)))
+    const start = store.start()
+    expect(store.isStarting).toBe(true)
+    await store.stop()
+    answer({})
+    await start
+    expect(recorder.start).not.toHaveBeenCalled()
   })
 
   it('has the last word: an end that overtakes the answer of the start counts', async () => {
