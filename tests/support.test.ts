@@ -1,8 +1,11 @@
 import { createHash } from 'node:crypto'
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { type App, launch } from './app'
+import { chooseFiles } from './chosen-files'
 import { signIn } from './page-stores'
 
 let app: App
@@ -96,6 +99,25 @@ it('sends feedback with nine pictures byte for byte, and keeps everything until 
   await choose('User Feedback')
   expect(await previews()).toBe(0)
   await leave()
+})
+
+it('asks again for a picture that was deleted before the feedback was sent', async () => {
+  const path = join(app.userData, 'picture.png')
+  writeFileSync(path, picture(1).buffer)
+  await choose('User Feedback')
+  await page.getByText('Select a feedback type').click()
+  await page.getByRole('option', { name: 'Product Advice' }).click()
+  await field('Description').fill('Words')
+  await chooseFiles(page, [path], '.feedback-dialog')
+  await page.getByRole('img', { name: 'picture.png' }).waitFor()
+  rmSync(path)
+  await button('Submit').click()
+  await page
+    .getByText('picture.png: No Valid Data Extracted. Please upload the file again')
+    .waitFor()
+  expect(await page.getByRole('img', { name: 'picture.png' }).count()).toBe(0)
+  await button('Submit').click()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
 })
 
 it('keeps what was written for a feedback from the user who signs in next', async () => {

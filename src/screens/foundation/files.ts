@@ -38,15 +38,20 @@ export async function saveFile(content: Blob, filename: string) {
   setTimeout(() => URL.revokeObjectURL(address), 1000)
 }
 
-/** False for a file that was changed, moved or deleted since the user chose it: it can't be sent any more. */
-export const isReadable = (file: Blob) =>
-  file
-    .slice(0, 1)
-    .arrayBuffer()
-    .then(
-      () => true,
-      () => false,
-    )
+/**
+ * A file that was changed, moved or deleted since the user chose it can't be sent any more: answers
+ * false, and asks the user to choose it again.
+ */
+export async function isStillThere(file: File) {
+  try {
+    await file.slice(0, 1).arrayBuffer()
+    return true
+  } catch {
+    const { globalLocaleMsg } = useI18nMessageGlobal()
+    toast.error(`${file.name}: ${globalLocaleMsg('terminologyDatabase.emptyContentWarn')}`)
+    return false
+  }
+}
 
 async function fetchBytes(url: string) {
   if (desktopBridge) return new Uint8Array(await desktopBridge.app.fetchBinary(url))

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { isStillThere } from '../../foundation/files'
 import { useI18nMessage } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
 
@@ -37,8 +38,15 @@ export function usePictures() {
     pictures.value = pictures.value.filter(({ id }) => id !== picture.id)
   }
 
+  /** Takes out those that can't be sent any more, and answers whether all are still there. */
+  async function check() {
+    const answers = await Promise.all(pictures.value.map(({ file }) => isStillThere(file)))
+    pictures.value.filter((_, place) => answers[place] === false).forEach(remove)
+    return !answers.includes(false)
+  }
+
   const clear = () => pictures.value.forEach(remove)
   const hasRoom = () => pictures.value.length < MAX_FILES
 
-  return { pictures, add, remove, clear, hasRoom }
+  return { pictures, add, remove, check, clear, hasRoom }
 }

@@ -2,10 +2,9 @@ import { computed, reactive, toRefs, watch } from 'vue'
 import type { UploadOptions } from '../../foundation/api/documents'
 import { forgetWithUser } from '../../foundation/belongings'
 import { baseName, getFileType } from '../../foundation/document-type'
-import { isReadable } from '../../foundation/files'
+import { isStillThere } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { type ApiReply, dataOf, RefusalError } from '../../foundation/request'
-import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import type { PickedFile } from './picked-file'
 import { createRefusalLine } from './refusals'
@@ -122,13 +121,8 @@ export function useUploadQueue(options: UploadQueueOptions) {
   async function uploadFile(file: PickedFile) {
     const { uid } = file
     updateFileStatus(uid, { status: 'uploading', progress: 0 })
-    const isThere = await isReadable(file.content)
+    if (!(await isStillThere(file.content))) return removeUploadFile(file)
     if (!state.fileStatus[uid]) return
-    if (!isThere) {
-      removeUploadFile(file)
-      toast.error(`${file.name}: ${globalLocaleMsg('terminologyDatabase.emptyContentWarn')}`)
-      return
-    }
     accounts.set(uid, user.account)
     const form = new FormData()
     form.append('file', file.content, file.name)

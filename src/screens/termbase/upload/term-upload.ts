@@ -9,7 +9,7 @@ import {
 } from '../../foundation/api/termbases'
 import { useClickGuard } from '../../foundation/click-guard'
 import { showFailure } from '../../foundation/failure'
-import { isReadable } from '../../foundation/files'
+import { isStillThere } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { type ApiReply, dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
@@ -76,12 +76,12 @@ export function useTermUpload(face: UploadFace) {
     const started: Run = { abort: new AbortController() }
     run = started
     isBusy.value = true
-    const isThere = await isReadable(chosen)
+    const isThere = await isStillThere(chosen)
     if (started.end) return
     if (!isThere) {
       file.value = undefined
       isBusy.value = false
-      return tell(warning('emptyContentWarn'))
+      return
     }
     try {
       await (mode === 'template'
