@@ -153,6 +153,19 @@ it('uploads the records once at sign-in, with the star and the current record th
   expect(cloud.records).toHaveLength(3)
 })
 
+it('stores a translation that ends while the account is being chosen in the chosen one', async () => {
+  const records = useTextTranRecordStore()
+  useAuthDialog().open()
+  await signIn()
+  await records.handleRecord(pair('a'))
+  await settle()
+  expect(cloud.records).toEqual([])
+  useAuthDialog().triggerLoginSuccess()
+  await settle()
+  expect(cloud.records).toHaveLength(1)
+  expect(records.currentRecord?.srcText).toBe('a')
+})
+
 it('stars and deletes records whose upload is still on its way', async () => {
   const records = useTextTranRecordStore()
   for (const text of ['a', 'b', 'c']) {

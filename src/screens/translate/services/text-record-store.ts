@@ -81,9 +81,9 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   // --- the list
 
   async function initRecords() {
-    if (!user.isLoggedIn) {
+    if (!user.account) {
       loads.cancel()
-      clearLoginFavorRecordIndex()
+      if (!user.isLoggedIn) clearLoginFavorRecordIndex()
       showLocalRecords()
       return
     }
@@ -98,7 +98,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   }
 
   async function refreshRecordList() {
-    if (!user.isLoggedIn) return
+    if (!user.account) return
     const { signal } = loads.begin()
     try {
       const search = { pageSize: LIST_SIZE, platform: ['Web'] }
@@ -207,7 +207,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   async function createRecord(params: TextRecordParams, ownChapter: number) {
     if (ownChapter === chapter) currentRecordId.value = null
-    if (!user.isLoggedIn) {
+    if (!user.account) {
       claimRecord(addLocalRecord(params), ownChapter)
       showLocalRecords()
       return
@@ -233,7 +233,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   }
 
   async function updateRecord(params: TextRecordParams, recordId: string, ownChapter: number) {
-    if (!user.isLoggedIn) {
+    if (!user.account) {
       // Deleted in another window.
       if (!isLocal(recordId)) return createRecord(params, ownChapter)
       updateLocalRecord(recordId, params)
