@@ -18,6 +18,8 @@ export function useBaseDeletion() {
   const store = useTerminologyBaseListStore()
   const deletion = shallowRef<Deletion>()
   const questions = useLatestOnly()
+  /** The termbases of which the service is to say whether they may go. */
+  const checkedIds = shallowRef<Identifier[]>([])
 
   const listed = (baseId: Identifier) =>
     store.baseList.list.find(base => `${base.baseId}` === `${baseId}`)
@@ -38,12 +40,15 @@ export function useBaseDeletion() {
     const wanted = deletable(ids)
     if (wanted.length === 0) return
     const turn = questions.begin()
+    checkedIds.value = wanted
     try {
       const replies = await Promise.all(wanted.map(baseId => getHotwordBaseDetailInfo({ baseId })))
       for (const detail of replies.map(dataOf)) update(detail)
     } catch (error) {
       if (turn.isLatest) tellFailure(error)
       return
+    } finally {
+      if (turn.isLatest) checkedIds.value = []
     }
     // The user may be answering the question about others by now.
     if (!turn.isLatest) return
@@ -80,5 +85,5 @@ export function useBaseDeletion() {
     store.cancelSelectAll()
   }
 
-  return { deletion, openDeleteDialog }
+  return { deletion, checkedIds, openDeleteDialog }
 }
