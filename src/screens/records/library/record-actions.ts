@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import {
   exportFavorRecordText,
   exportSimulRecordText,
@@ -55,8 +55,8 @@ export interface RecordHost {
   onGone?: () => void
 }
 
-/** The hosts that save an interpretation. Cards come and go while the list is scrolled, so it stands here. */
-const exportsOf = new Set<string>()
+/** The hosts that fetch or save a file. Cards come and go while the list is scrolled, so it stands here. */
+const savingHosts = reactive(new Set<string>())
 
 /** What a user can do with one record, from its card and from its details alike. */
 export function useRecordActions({ place, record: shown, files, onGone }: RecordHost) {
@@ -136,7 +136,7 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
   /** Of a PDF the user chooses between two forms; other documents come in their own. */
   async function downloadDocument(choice?: 'pdf' | 'word') {
     const record = shown()
-    if (!record) return
+    if (!record || savingHosts.has(hostKey(record))) return
     const { fileType = '' } = record
     const format =
       place === 'detail'
@@ -144,11 +144,21 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
         : (forms[choice === 'word' ? 'docx' : (choice ?? fileType)]?.format ?? 'docx')
     reportRecordEvent('click_document_download_web', record, { document_result_format: format })
     try {
-      const found = files?.() ?? (await fetchDetail<DocumentFiles>(record, 'web', 'doc'))
+      const found = files?.() ?? (await findFiles(record))
       const address = forms[choice === 'word' ? 'docx' : (choice ?? found.fileType ?? '')]?.address
       if (address) await handleDocFileDownload(found[address] ?? '')
     } catch (error) {
       showFailure(error)
+    }
+  }
+
+  async function findFiles(record: TranslationRecord) {
+    const key = hostKey(record)
+    savingHosts.add(key)
+    try {
+      return await fetchDetail<DocumentFiles>(record, 'web', 'doc')
+    } finally {
+      savingHosts.delete(key)
     }
   }
 
@@ -167,12 +177,17 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
   const hostKey = (record: TranslationRecord) =>
     `${place}:${store.listType}:${store.identityOf(record)}`
 
+  const isSaving = computed(() => {
+    const record = shown()
+    return record !== undefined && savingHosts.has(hostKey(record))
+  })
+
   /** Saves an interpretation's recording or its bilingual document. */
   async function exportSimul(choice: 'audio' | 'doc') {
     const record = shown()
-    if (!record || exportsOf.has(hostKey(record))) return
+    if (!record || savingHosts.has(hostKey(record))) return
     const key = hostKey(record)
-    exportsOf.add(key)
+    savingHosts.add(key)
     reportExport(choice, record)
     // The list, and the record in the drawer, may be others when the service has answered.
     const asked = { ...record }
@@ -181,7 +196,7 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     } catch (error) {
       showFailure(error)
     } finally {
-      exportsOf.delete(key)
+      savingHosts.delete(key)
     }
   }
 
@@ -250,5 +265,6 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     confirmDialog,
     downloadDocument,
     exportSimul,
+    isSaving,
   }
 }
