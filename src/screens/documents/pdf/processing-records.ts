@@ -75,8 +75,14 @@ export function useFormatConvertRecord() {
 
   const stopPolling = () => clearInterval(timer)
 
+  /** For whoever turns to the records: an empty list may have got its first one meanwhile. */
+  function refresh() {
+    if (recordList.total === 0) recordList.state = 'waiting'
+    return updateRecord()
+  }
+
   async function showPage() {
-    await updateRecord()
+    await refresh()
     startPolling()
   }
 
@@ -106,6 +112,9 @@ export function useFormatConvertRecord() {
     try {
       dataOf(await fileConvertDelete({ recordId }))
       toast.success(globalLocaleMsg('docTranslate.deleteSuccess'))
+      const left = recordList.list.filter(record => record.recordId !== recordId)
+      recordList.total -= recordList.list.length - left.length
+      recordList.list = left
       void updateRecord()
     } catch (error) {
       showLoss(error)
@@ -148,7 +157,7 @@ export function useFormatConvertRecord() {
     pageNumber,
     recordList,
     initRecords,
-    updateRecord,
+    refresh,
     retry,
     deleteRecord,
     downloadFile,

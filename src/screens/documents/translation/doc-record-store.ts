@@ -69,6 +69,8 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   async function initRecords() {
     if (!user.isLoggedIn) return
     const turn = loads.begin()
+    // An empty list may have got its first document meanwhile.
+    if (recordList.value.length === 0) listState.value = 'waiting'
     try {
       const search = { pageSize: LIST_SIZE, platform: ['Web'] }
       const reply = await fetchRecordList<DocTransRecord>('Web', 'doc', search, {
@@ -163,6 +165,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
     try {
       requireSuccess(await deleteRecordApi('web', { recordIds: [recordId], platform: ['Web'] }))
       toast.success(globalLocaleMsg('docTranslate.deleteSuccess'))
+      recordList.value = recordList.value.filter(record => record.recordId !== recordId)
     } catch (error) {
       showFailure(error)
     }
