@@ -158,6 +158,29 @@ describe('documents', () => {
     expect(await page.getByText('Upload failed').count()).toBe(0)
   })
 
+  it('leave a termbase behind with the account that it belongs to', async () => {
+    const user = await store<{ logout(): void; expire(): void }>(page, 'userLogin')
+    await user.evaluate(user => user.logout())
+    await open('/doc-translate')
+    for (const account of ['Enterprise', 'Personal'] as const) {
+      await drop([{ name: `${account}.docx`, content: makeDocx(['你好']) }])
+      await logInAsAsked(page, '13800000003', account)
+      const row = page.getByRole('row', { name: `${account}.docx` })
+      await row.getByText('Uploaded').waitFor({ timeout: LIMIT })
+      if (account === 'Personal') continue
+      await choosePair()
+      await button('Null').click()
+      await page.getByRole('menuitemradio', { name: '产品名称' }).click()
+      await button('产品名称').waitFor()
+      await user.evaluate(user => user.expire())
+    }
+    await button('Null').waitFor()
+    await button('Translate').click()
+    await page.getByText('View more records in').waitFor({ timeout: LIMIT })
+    const [submission] = app.service.requests('/business/v1/doc/submit')
+    expect(submission?.data).not.toHaveProperty('hotwordBaseId')
+  })
+
   it('wait for the return of an expired login, but not for the other account of their user', async () => {
     const user = await store<{ logout(): void; expire(): void }>(page, 'userLogin')
     await user.evaluate(user => user.logout())

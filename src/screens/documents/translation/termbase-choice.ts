@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import {
   getHotwordBaseDetailInfo,
   queryHotwordBases,
@@ -9,6 +9,7 @@ import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { dataOf, RefusalError } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
+import { useUserStore } from '../../foundation/user-store'
 
 const MOST_BASES = 40
 export const NO_TERMBASE = 'none'
@@ -16,6 +17,8 @@ export const NO_TERMBASE = 'none'
 /** The termbase that a translation is to use; one that was frozen meanwhile is not taken. */
 export function useTermbaseChoice() {
   const { globalLocaleMsg } = useI18nMessageGlobal()
+  const user = useUserStore()
+  const loads = useLatestOnly()
   const choices = useLatestOnly()
 
   /** Undefined until they are known. */
@@ -24,13 +27,16 @@ export function useTermbaseChoice() {
   const terminologyBase = ref(NO_TERMBASE)
 
   async function getTerminologyBaseList() {
+    const turn = loads.begin()
     isListFailed.value = false
     try {
       const bases = dataOf(await queryHotwordBases({ pageNumber: 1, pageSize: MOST_BASES }))
+      if (!turn.isLatest) return
       termbases.value = (bases ?? []).filter(
         ({ transDeviceSpecial, available }) => !transDeviceSpecial && available !== false,
       )
     } catch {
+      if (!turn.isLatest) return
       isListFailed.value = true
       showFailure()
     }
@@ -81,6 +87,20 @@ export function useTermbaseChoice() {
       return false
     }
   }
+
+  // Documents may be added with the sign-in to the user's other account, which has termbases of its own.
+  let { account } = user
+  watch(
+    () => user.account,
+    present => {
+      if (!present || present === account) return
+      account = present
+      choices.cancel()
+      terminologyBase.value = NO_TERMBASE
+      termbases.value = undefined
+      void getTerminologyBaseList()
+    },
+  )
 
   return {
     termbases,
