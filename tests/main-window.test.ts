@@ -28,6 +28,16 @@ describe('the pages', () => {
     await go(page, '/data-center')
     await page.getByText('Log in first').waitFor()
     expect(path(page)).toBe('/text-translate')
+
+    for (const left of ['/data-center', '/terminology-database']) {
+      await signIn(app, page, '13800000001')
+      await expect.poll(() => page.locator('.el-message').count()).toBe(0)
+      app.service.accounts.resendAfter(0)
+      app.service.accounts.expire('13800000001')
+      await go(page, left)
+      await page.getByText('Login information expired').waitFor()
+      await expect.poll(() => path(page)).toBe('/text-translate')
+    }
   })
 
   it('that enterprises may not use are refused to their members', async () => {

@@ -1,10 +1,12 @@
 import { watch } from 'vue'
 import { bindCollectorUser, unbindCollectorUser } from '../foundation/analytics'
 import { desktopBridge } from '../foundation/bridge'
+import { useI18nMessageGlobal } from '../foundation/locales'
+import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { stopLiveTasks } from './features'
 import { refusedToEnterprises } from './guard'
-import { HOME, router } from './routes'
+import { HOME, router, whiteList } from './routes'
 
 /** Keeps what depends on the account outside of the pages in step with it. */
 export function keepInStepWithAccount() {
@@ -21,6 +23,15 @@ export function keepInStepWithAccount() {
       if (userid && user.userInfo) bindCollectorUser(userid, user.userInfo)
     },
     { immediate: true },
+  )
+
+  // Pages that need a login are left with it, whatever they were doing then.
+  watch(
+    () => user.hasExpired,
+    hasExpired => {
+      if (!hasExpired || whiteList.includes(router.currentRoute.value.path)) return
+      toast.error(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
+    },
   )
 
   watch(
