@@ -25,12 +25,18 @@ export function forgetWithUser(forget: () => void) {
  * For what the service lists for an account, of which a user may have two. `clear` runs when the
  * former account is left, `load` after each change, also when nobody is signed in any more.
  */
-export function followAccount({ clear, load }: { clear: () => void; load: () => void }) {
+export function followAccount({
+  clear,
+  load,
+}: {
+  clear: (former: string) => void
+  load: () => void
+}) {
   const user = useUserStore()
   return watch(
     () => user.account,
     (_, former) => {
-      if (former) clear()
+      if (former) clear(former)
       load()
     },
   )

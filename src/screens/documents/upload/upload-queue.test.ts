@@ -3,14 +3,14 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import type { ApiReply } from '../../foundation/request'
-import { useUserStore } from '../../foundation/user-store'
+import { AccountType, useUserStore } from '../../foundation/user-store'
 import { toPickedFile } from './picked-file'
 import { useUploadQueue } from './upload-queue'
 
 vi.mock('../../foundation/toast', () => ({ toast: { warning: vi.fn() } }))
 
 /** The requests under way, each to be ended by the test. */
-let requests: { name: string; signal: AbortSignal; end: () => void }[]
+let requests: { name: string; signal: AbortSignal; end: (code?: string) => void }[]
 
 async function begin(names: string[]) {
   const queue = useUploadQueue({
@@ -24,8 +24,8 @@ async function begin(names: string[]) {
       const { name } = form.get('file') as File
       const abortController = new AbortController()
       const promise = new Promise<ApiReply<{ pageCount: number }>>(resolve => {
-        const reply = { code: '000000', desc: '', data: { pageCount: 2 } }
-        requests.push({ name, signal: abortController.signal, end: () => resolve(reply) })
+        const end = (code = '000000') => resolve({ code, desc: '', data: { pageCount: 2 } })
+        requests.push({ name, signal: abortController.signal, end })
       })
       return { promise, abortController }
     },
@@ -72,3 +72,21 @@ it('ends every upload with the login', async () => {
   await settled()
   expect(sent()).toEqual(['a', 'b'])
 })
+
+it.each([AccountType.PERSONAL, AccountType.ENTERPRISE_USER])(
+  'keeps files whose upload failed with the login for its return with the account %s',
+  async type => {
+    const user = useUserStore()
+    const queue = await begin(['a', 'b', 'c', 'd'])
+    user.isLoggedIn = false
+    for (const place of [0, 1, 2]) {
+      requests[place]?.end('100001')
+      await settled()
+    }
+    expect(sent()).toEqual(['a', 'b', 'c', 'd'])
+    user.switchAccountType(type)
+    user.isLoggedIn = true
+    await nextTick()
+    expect(queue.fileList.value.map(({ name }) => name)).toEqual(['a', 'b', 'c', 'd'])
+  },
+)

@@ -141,6 +141,7 @@ export function useUploadQueue(options: UploadQueueOptions) {
       // The request layer has told of a lost connection.
       if (error instanceof RefusalError && options.onRefused?.(error.code)) removeUploadFile(file)
       else updateFileStatus(uid, { status: 'failed', progress: 0 })
+      accounts.delete(uid)
     } finally {
       abortControllers.delete(uid)
     }
@@ -175,7 +176,7 @@ export function useUploadQueue(options: UploadQueueOptions) {
     account => {
       if (!account) return
       for (const file of state.fileList) {
-        if ((accounts.get(file.uid) ?? account) !== account) removeUploadFile(file)
+        if ((accounts.get(file.uid) || account) !== account) removeUploadFile(file)
       }
     },
   )

@@ -307,6 +307,20 @@ it('gives a text a new record when its own was deleted elsewhere', async () => {
   expect(records.currentRecord).toMatchObject({ srcText: 'a', targetText: 'again' })
 })
 
+it('has the AI go on with the record of a user who returns, before the list is there again', async () => {
+  const records = useTextTranRecordStore()
+  await signIn()
+  await records.handleRecord(pair('a'))
+  useUserStore().isLoggedIn = false
+  await settle()
+  const answer = holdAnswers()
+  await signIn()
+  const provided = records.provideCurrentRecord(pair('a'))
+  answer()
+  expect(await provided).toBe('cloud-a')
+  expect(cloud.records).toHaveLength(1)
+})
+
 it('gives a signed-out user’s text a new record when another window deleted its own', async () => {
   const store = useTextTranRecordStore()
   await store.handleRecord(pair('a'))

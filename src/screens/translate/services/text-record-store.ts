@@ -68,8 +68,8 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   /** A signed-out record whose star was pressed: it is favoured when the user signs in. */
   let loginFavorRecordId: string | undefined
 
-  /** The record of the text on the page when the last account was left. */
-  let leftRecordId: string | undefined
+  /** The record that stayed on the page when its account was left. */
+  let left: { recordId: string; account: string } | undefined
 
   /** The service's ids of the records that were uploaded: controls may still hold the earlier ones. */
   const uploaded = new Map<string, string>()
@@ -313,7 +313,8 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
    */
   async function provideCurrentRecord(params: TextRecordParams) {
     const id = currentRecordId.value
-    return id === leftRecordId && !findRecord(id) ? provideRecord(params) : id
+    const isElsewhere = left && left.recordId === id && left.account !== user.account
+    return isElsewhere && !findRecord(id) ? provideRecord(params) : id
   }
 
   /** The record of the text on the page, which a translation may be storing at this moment. */
@@ -340,8 +341,9 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   }
 
   followAccount({
-    clear: () => {
-      leftRecordId = currentRecordId.value ?? undefined
+    clear: account => {
+      const recordId = currentRecordId.value
+      if (recordId && recordId !== left?.recordId) left = { recordId, account }
       recordList.value = []
       listState.value = 'waiting'
     },
