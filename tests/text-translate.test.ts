@@ -283,9 +283,10 @@ it('does nothing for whoever signs in that another user has asked for or written
 
 it('takes a text along to the account that is chosen, where the AI works on it', async () => {
   const member = '13800000003'
-  const polish = async () => {
+  const polish = async (meanwhile?: () => Promise<void>) => {
     await button('AI Polish').click()
     await page.getByRole('menuitem', { name: 'Academic' }).click()
+    await meanwhile?.()
     await button('Replace').waitFor()
     await button('Discard').click()
   }
@@ -305,8 +306,10 @@ it('takes a text along to the account that is chosen, where the AI works on it',
   await user.evaluate(user => user.expire())
   await button('AI Polish').click()
   await logInAsAsked(page, member, 'Personal')
-  await polish()
+  app.service.next('/business/v1/webCreateTextRecord', { late: 1000 })
+  await polish(() => button('Term Explanation').click())
   expect(accounts()).toEqual(['MEMBER', 'personal'])
+  expect(app.service.speechCloud.requests('aiAssist')).toHaveLength(2)
 })
 
 it('speaks before everything has arrived, and stops on the second click', async () => {

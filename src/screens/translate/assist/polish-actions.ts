@@ -61,10 +61,10 @@ export function usePolishActions() {
   }
 
   async function choose(style: PolishStyle) {
-    if (isOtherBusy('polish') || isDisabled.value) return
     const recordId = await records.provideCurrentRecord(content.getRecordParams())
     // Another text may have taken the page meanwhile.
-    if (!recordId || recordId !== records.currentRecordId || store.isPolishing) return
+    if (!recordId || recordId !== records.currentRecordId) return
+    if (isOtherBusy('polish') || isDisabled.value) return
     store.polish(recordId, style)
     report('click_result_polish', {
       polish_type: style,

@@ -36,11 +36,10 @@ export function useTermEntry(panel: Readonly<Ref<Panel | null>>) {
       toast.closeAll()
       return useAuthDialog().open()
     }
-    if (isOtherBusy('term')) return
     const recordId = await records.provideCurrentRecord(content.getRecordParams())
     const { currentRecord, currentRecordId } = records
     // Another text may have taken the page meanwhile.
-    if (!currentRecordId || recordId !== currentRecordId) return
+    if (!currentRecordId || recordId !== currentRecordId || isOtherBusy('term')) return
     const isLoaded = terms.boundRecordId === currentRecordId && terms.hasResult
     const isStored = !isLoaded && !terms.isGenerating && currentRecord?.termExplanation
     if (isStored) terms.restoreFromRecord(currentRecord)
