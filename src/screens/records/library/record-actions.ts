@@ -144,7 +144,9 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
         : (forms[choice === 'word' ? 'docx' : (choice ?? fileType)]?.format ?? 'docx')
     reportRecordEvent('click_document_download_web', record, { document_result_format: format })
     try {
-      const found = files?.() ?? (await findFiles(record))
+      const found =
+        files?.() ??
+        (await whileSaving(record, () => fetchDetail<DocumentFiles>(record, 'web', 'doc')))
       const address = forms[choice === 'word' ? 'docx' : (choice ?? found.fileType ?? '')]?.address
       if (address) await handleDocFileDownload(found[address] ?? '')
     } catch (error) {
@@ -152,11 +154,11 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     }
   }
 
-  async function findFiles(record: TranslationRecord) {
+  async function whileSaving<Result>(record: TranslationRecord, work: () => Promise<Result>) {
     const key = hostKey(record)
     savingHosts.add(key)
     try {
-      return await fetchDetail<DocumentFiles>(record, 'web', 'doc')
+      return await work()
     } finally {
       savingHosts.delete(key)
     }
@@ -186,17 +188,13 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
   async function exportSimul(choice: 'audio' | 'doc') {
     const record = shown()
     if (!record || savingHosts.has(hostKey(record))) return
-    const key = hostKey(record)
-    savingHosts.add(key)
     reportExport(choice, record)
     // The list, and the record in the drawer, may be others when the service has answered.
     const asked = { ...record }
     try {
-      await (choice === 'audio' ? saveAudio(asked) : saveText(asked))
+      await whileSaving(record, () => (choice === 'audio' ? saveAudio(asked) : saveText(asked)))
     } catch (error) {
       showFailure(error)
-    } finally {
-      savingHosts.delete(key)
     }
   }
 
