@@ -6,8 +6,8 @@ import type { Answer, Opening, ServiceRequest } from './http'
 export interface Steer {
   /** Milliseconds before anything else happens. */
   delay?: number
-  /** Milliseconds between the work and its answer. */
-  late?: number
+  /** Milliseconds between the work and its answer, or what it waits for. */
+  late?: number | Promise<unknown>
   /** Answers with this reply code in place of the service's own work. */
   code?: string
   desc?: string
@@ -47,6 +47,16 @@ export class Control {
     const queue = this.steers.get(path) ?? []
     queue.push({ steer, times })
     this.steers.set(path, queue)
+  }
+
+  /** Keeps the next answer of a path back until the test lets it go. */
+  hold(path: string) {
+    let release = () => {}
+    const late = new Promise<void>(resolve => {
+      release = resolve
+    })
+    this.next(path, { late })
+    return release
   }
 
   /** What arrived, oldest first; CORS preflights are left out. */

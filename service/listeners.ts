@@ -31,7 +31,7 @@ export function httpListener(control: Control, routes: Routes<HttpHandler>, log:
     if (!handler) log(`Nothing answers ${arrived.method} ${path}`)
     const answer = handler ? await handler(arrived, response) : { status: 404, body: 'Not found' }
     if (arrived.refused) log(`Refused ${path}: ${arrived.refused}`)
-    if (steer.late) await wait(steer.late)
+    await (typeof steer.late === 'number' ? wait(steer.late) : steer.late)
     if (steer.drop === 'after') return request.socket.destroy()
     if (answer) send(response, answer)
   }
