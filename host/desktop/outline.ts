@@ -27,7 +27,7 @@ export class Outline {
     const size = `${width}x${height}`
     if (size === this.#size) return false
     this.#size = size
-    this.#resizedAt = Date.now()
+    this.#resizedAt = performance.now()
     this.areas = undefined
     return true
   }
@@ -35,7 +35,7 @@ export class Outline {
   /** Measures the page as it looks now, unless nothing new is to be expected. */
   async measure(): Promise<void> {
     const [width = 0, height = 0] = this.#size.split('x').map(Number)
-    const isSettled = this.#coverage > COMPLETE && Date.now() - this.#resizedAt > SETTLING
+    const isSettled = this.#coverage > COMPLETE && performance.now() - this.#resizedAt > SETTLING
     if (isSettled && width * height > LARGE) return
     if (this.#state !== 'idle') {
       this.#state = 'outdated'

@@ -180,7 +180,7 @@ export class XSurface implements Surface {
 
   /** Electron's getters answer at once, so a request counts as granted until the manager objects. */
   #expectChange(change: Partial<WindowState>) {
-    this.#settledAt = Date.now() + SETTLING
+    this.#settledAt = performance.now() + SETTLING
     if (change.minimized !== undefined) this.#awaitsIcon = true
     const { minimized, maximized, fullScreen } = { ...this.#state, ...change }
     Object.assign(this.#state, { minimized, maximized, fullScreen })
@@ -211,7 +211,7 @@ export class XSurface implements Surface {
 
   #readSoon() {
     clearTimeout(this.#reading)
-    const wait = Math.max(BURST, this.#settledAt - Date.now())
+    const wait = Math.max(BURST, this.#settledAt - performance.now())
     this.#reading = setTimeout(() => void this.#read().catch(() => {}), wait)
   }
 
@@ -228,7 +228,7 @@ export class XSurface implements Surface {
       this.#display.property(window, '_NET_WM_STATE'),
       this.#display.property(window, 'WM_STATE'),
     ])
-    if (this.#window !== window || Date.now() < this.#settledAt) return
+    if (this.#window !== window || performance.now() < this.#settledAt) return
     const has = (flag: Flag) => flagAtoms[flag].every(name => held.includes(atoms[name]))
     Object.assign(this.#state, {
       minimized: this.#awaitsIcon ? this.#state.minimized : icon === ICONIC,

@@ -216,12 +216,13 @@ describe('the recorder', () => {
     expect(recorder.switchAudioSource.mock.calls).toEqual([[{ recordType: 2 }]])
   })
 
-  it('is paused after five minutes in which nobody has spoken', async () => {
+  it('is paused after five minutes in which nobody has spoken, whatever the clock says', async () => {
     const store = useSimultaneousInterpretationStore()
     store.onAutoPause = vi.fn()
     await store.start()
     vi.advanceTimersByTime(200_000)
     tell('paragraphs', { source: { from: 0, paragraphs: [] }, target: { from: 0, paragraphs: [] } })
+    vi.setSystemTime(Date.now() + 3_600_000)
     vi.advanceTimersByTime(299_000)
     expect(store.status).toBe('running')
     vi.advanceTimersByTime(1000)

@@ -14,13 +14,13 @@ export function useRecordingTime({ isRunning, onSecond, onSilence }: Options) {
   let lastVoiceAt = 0
 
   const noteVoiceActivity = () => {
-    lastVoiceAt = Date.now()
+    lastVoiceAt = performance.now()
   }
 
   const ticking = useIntervalFn(
     () => {
       onSecond()
-      if (Date.now() - lastVoiceAt >= AUTO_PAUSE_SILENCE_SEC * 1000) onSilence()
+      if (performance.now() - lastVoiceAt >= AUTO_PAUSE_SILENCE_SEC * 1000) onSilence()
     },
     1000,
     { immediate: false },

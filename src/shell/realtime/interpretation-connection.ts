@@ -97,8 +97,8 @@ export class InterpretationConnection {
     if (!this.#end) {
       this.#socket.send(this.#options.buildFrame({ type: 'close', lastSession }))
       this.#phase = 'closing'
-      this.#lastReply = Date.now()
-      await this.#until(() => Date.now() - this.#lastReply > this.#patience)
+      this.#lastReply = performance.now()
+      await this.#until(() => performance.now() - this.#lastReply > this.#patience)
     }
     this.letGo()
     return this.#end ?? (this.#isRefused ? 'refused' : 'silent')
@@ -125,13 +125,13 @@ export class InterpretationConnection {
     while (this.#waiting.length > 0 && this.#socket.unsent < MOST_UNDERWAY) {
       const pcm = this.#waiting.shift()!
       const frame = this.#options.buildFrame({ type: 'data' }, pcm)
-      if (this.#underway.length === 0) this.#lastTaken = Date.now()
+      if (this.#underway.length === 0) this.#lastTaken = performance.now()
       this.#underway.push({ pcm, size: frame.length })
       this.#socket.send(frame)
       this.#hasSent = true
     }
     if (this.#underway.length === 0) return
-    if (Date.now() - this.#lastTaken > STALL_LIMIT) {
+    if (performance.now() - this.#lastTaken > STALL_LIMIT) {
       this.letGo()
       return this.#lose(new LostConnection('The network takes no more sound'))
     }
@@ -146,12 +146,12 @@ export class InterpretationConnection {
       newer -= this.#underway[0]!.size
       if (newer < held) return
       this.#underway.shift()
-      this.#lastTaken = Date.now()
+      this.#lastTaken = performance.now()
     }
   }
 
   #receive(bytes: Uint8Array<ArrayBuffer>) {
-    this.#lastReply = Date.now()
+    this.#lastReply = performance.now()
     try {
       const { header } = decodeFrame(bytes)
       // Writing to the console takes longer than all the rest: the caption goes first.

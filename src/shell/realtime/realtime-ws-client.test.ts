@@ -23,7 +23,7 @@ it('leaves a connection that takes no more sound, and sends on the next what had
   const server = new WebSocketServer({ port: 0, host: '127.0.0.1' })
   const client = new RealtimeWsClient()
   onTestFinished(async () => {
-    vi.useRealTimers()
+    vi.restoreAllMocks()
     await client.stop('fatal')
     for (const socket of server.clients) socket.terminate()
     server.close()
@@ -47,7 +47,7 @@ it('leaves a connection that takes no more sound, and sends on the next what had
   const piece = (number: number) => new Uint8Array(64_000).fill(number % 256)
   for (let number = 0; number < count; number++) client.sendAudio(piece(number))
   await new Promise(resolve => setTimeout(resolve, 50))
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11_000 })
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 11_000)
   client.sendAudio(piece(count))
 
   const heard: number[] = []

@@ -205,7 +205,7 @@ export class RealtimeWsClient {
       },
       onOpen: () => {
         this.#status = 'open'
-        this.#openedAt = Date.now()
+        this.#openedAt = performance.now()
         log('INFO', 'WebSocket connected', { url: wsUrl, cid })
         if (this.#pausesWhenOpen) this.pause()
       },
@@ -222,7 +222,7 @@ export class RealtimeWsClient {
 
   #loseConnection() {
     this.#connection = undefined
-    if (Date.now() - this.#openedAt > SHORTEST_CONNECTION) this.#reconnectAttempts = 0
+    if (performance.now() - this.#openedAt > SHORTEST_CONNECTION) this.#reconnectAttempts = 0
     this.#openedAt = Number.POSITIVE_INFINITY
     this.#reconnectAttempts += 1
     if (this.#reconnectAttempts > MOST_RECONNECTS) {
@@ -240,9 +240,9 @@ export class RealtimeWsClient {
   }
 
   async #waitForConnection() {
-    const end = Date.now() + RESUME_LIMIT
+    const end = performance.now() + RESUME_LIMIT
     while (this.#status !== 'open') {
-      if (Date.now() > end) throw new Error('Connection timeout')
+      if (performance.now() > end) throw new Error('Connection timeout')
       await new Promise(resolve => setTimeout(resolve, 50))
     }
   }

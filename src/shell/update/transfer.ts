@@ -112,10 +112,10 @@ async function writeFile(
 }
 
 function progressReporter(total: number, onProgress: Transfer['onProgress']) {
-  let lastTime = Date.now()
+  let lastTime = performance.now()
   let lastSize = 0
   return (transferred: number) => {
-    const elapsed = Date.now() - lastTime
+    const elapsed = performance.now() - lastTime
     if (elapsed < PROGRESS_INTERVAL) return
     onProgress({
       percent: total && Math.round((transferred / total) * 100),
@@ -123,7 +123,7 @@ function progressReporter(total: number, onProgress: Transfer['onProgress']) {
       total,
       bytesPerSecond: Math.round(((transferred - lastSize) * 1000) / elapsed),
     })
-    lastTime = Date.now()
+    lastTime = performance.now()
     lastSize = transferred
   }
 }

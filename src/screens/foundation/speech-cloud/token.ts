@@ -35,7 +35,7 @@ export async function replaceAIAuthToken(refused: string) {
 }
 
 async function renewToken() {
-  const start = Date.now()
+  const start = performance.now()
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     try {
       const token = await fetchToken()
@@ -45,7 +45,7 @@ async function renewToken() {
       console.warn('No visitor token:', error)
     }
     // A service that is silent once will be silent again, and somebody waits.
-    if (Date.now() - start >= TIMEOUT) break
+    if (performance.now() - start >= TIMEOUT) break
   }
   return ''
 }
