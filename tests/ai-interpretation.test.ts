@@ -109,6 +109,17 @@ it('opens one floating window, again where it was left, and leads from it to the
   await page.getByRole('radiogroup', { name: 'Other side' }).waitFor()
 })
 
+it('ends a session with its floating window when the main page has crashed for good', async () => {
+  const floating = await start()
+  await shown(conversation[0]!.translation, floating)
+  await app.shell.crash('main')
+  await app.shell.crash('main')
+  await shown(conversation[1]!.translation, floating)
+  await app.shell.close('ai-simul-floating')
+  const records = () => service.control.conversations.records()
+  await until(() => expect(records().map(({ isComplete }) => isComplete)).toEqual([true, true]))
+})
+
 it('lets a session go on whose earbuds were lost in a pause and have come back', async () => {
   await start()
   await button('Pause or resume').click()

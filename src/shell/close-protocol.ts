@@ -37,8 +37,8 @@ export const isCloseAsked = () => pending !== undefined
 /** The user is being asked whether the application may quit. */
 export const isAppQuitPending = () => pending === 'app' && !isQuitAllowed
 
-/** A window that is gone, or whose page has crashed, can't answer. */
-const canAsk = () => mainWindow() !== undefined && page !== 'crashed'
+/** A window that is gone, or whose page has crashed, shows nothing and can't answer. */
+export const hasLivePage = () => mainWindow() !== undefined && page !== 'crashed'
 
 /** Quits once the main window's page agrees; whoever hears of attempts to quit hears of this one. */
 export const requestAppQuit = () => app.quit()
@@ -46,7 +46,7 @@ export const requestAppQuit = () => app.quit()
 /** The before-quit listener that holds a quit back until it is allowed. */
 export function guardQuit(event: Event) {
   if (isQuitAllowed) return
-  if (!canAsk()) return allowAppQuit()
+  if (!hasLivePage()) return allowAppQuit()
   event.preventDefault()
   request('app')
 }

@@ -22,6 +22,7 @@ import {
   parseListening,
   parseStartOptions,
 } from './session-arguments'
+import { stopUnseenSession } from './session-end'
 
 let isRegistered = false
 
@@ -30,7 +31,10 @@ export function registerAiSimultaneousInterpretationIpc() {
   isRegistered = true
   const sessions = getAiSimultaneousInterpretationService()
   sessions.subscribe(tellWindows)
-  setAiSimulFloatingVisibilityListener(tellFloatingWindow)
+  setAiSimulFloatingVisibilityListener(visible => {
+    tellFloatingWindow(visible)
+    if (!visible) stopUnseenSession()
+  })
 
   serve('aiSimultaneousInterpretation', {
     downloadLanguageConfig,

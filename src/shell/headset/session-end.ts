@@ -1,14 +1,18 @@
 /** No session outlives what shows it. */
 import type { BrowserWindow } from 'electron'
+import { hasLivePage } from '../close-protocol'
 import { hasAiSimulFloatingWindow } from './floating-window'
 import { getHeadsetService } from './headset'
 import { getAiSimultaneousInterpretationService } from './interpretation'
 
-/** A main page that has crashed shows nothing any more; the floating window still may. */
+/** Without the main window's page a session goes on only where the floating window still shows it. */
+export function stopUnseenSession() {
+  if (hasLivePage() || hasAiSimulFloatingWindow()) return
+  void getAiSimultaneousInterpretationService().stop()
+}
+
 export function stopSessionWithUnseenPage(main: BrowserWindow) {
-  main.webContents.on('render-process-gone', () => {
-    if (!hasAiSimulFloatingWindow()) void getAiSimultaneousInterpretationService().stop()
-  })
+  main.webContents.on('render-process-gone', stopUnseenSession)
 }
 
 /** Runs once the quit is allowed: the records are completed before the earbuds are let go. */
