@@ -2,10 +2,11 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
-import type { Plugin, Rolldown } from 'vite'
+import { normalizePath, type Plugin, type Rolldown } from 'vite'
 import { defineConfig } from 'vitest/config'
 
-const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+/** With slashes on every system, as in the names of modules. */
+const at = (path: string) => normalizePath(fileURLToPath(new URL(path, import.meta.url)))
 const screens = at('src/screens')
 /** The gallery of widgets and pictures serves development only. */
 const isWanted = (name: string) => name !== 'gallery.html' || !process.env.APP_BUILD_ENV

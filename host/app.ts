@@ -129,14 +129,6 @@ class HostApp extends emitterOf('app') {
     }
   }
 
-  getName() {
-    return this.name
-  }
-
-  setName(name: string) {
-    this.name = name
-  }
-
   getVersion() {
     return appInfo.version
   }

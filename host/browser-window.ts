@@ -280,10 +280,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     if (on) this.setBounds(screen.getDisplayMatching(this.getBounds()).bounds)
   }
 
-  isSimpleFullScreen() {
-    return this.#simpleFullScreen
-  }
-
   /** To Windows a minimised window is a visible one. */
   isVisible() {
     const { visible, minimized } = this.#now
@@ -310,16 +306,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     return { ...this.#now.bounds }
   }
 
-  getPosition() {
-    const { x, y } = this.#now.bounds
-    return [x, y]
-  }
-
-  getSize() {
-    const { width, height } = this.#now.bounds
-    return [width, height]
-  }
-
   setBounds(bounds: Partial<Rectangle>) {
     const [minWidth, minHeight] = this.#look.minimumSize
     const next = { ...this.getBounds(), ...bounds }
@@ -331,50 +317,12 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     })
   }
 
-  setPosition(x: number, y: number) {
-    this.setBounds({ x, y })
-  }
-
-  setSize(width: number, height: number) {
-    this.setBounds({ width, height })
-  }
-
-  center() {
-    const { width, height } = this.getBounds()
-    const { workArea } = screen.getDisplayMatching(this.getBounds())
-    this.setPosition(
-      workArea.x + (workArea.width - width) / 2,
-      workArea.y + (workArea.height - height) / 2,
-    )
-  }
-
-  setMinimumSize(width: number, height: number) {
-    this.#restyle({ minimumSize: [width, height] })
-    this.setBounds({})
-  }
-
   setResizable(resizable: boolean) {
     this.#restyle({ resizable })
   }
 
-  isResizable() {
-    return this.#look.resizable
-  }
-
-  setFocusable(focusable: boolean) {
-    this.#restyle({ focusable })
-  }
-
-  setSkipTaskbar(skipTaskbar: boolean) {
-    this.#restyle({ skipTaskbar })
-  }
-
   setAlwaysOnTop(alwaysOnTop: boolean) {
     this.#restyle({ alwaysOnTop })
-  }
-
-  isAlwaysOnTop() {
-    return this.#look.alwaysOnTop
   }
 
   setIgnoreMouseEvents(ignoreMouse: boolean) {
@@ -383,10 +331,6 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
 
   setOpacity(opacity: number) {
     this.#restyle({ opacity })
-  }
-
-  getOpacity() {
-    return this.#look.opacity
   }
 
   /** One workspace is all that the layer knows. */

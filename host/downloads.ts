@@ -27,8 +27,6 @@ class HostDownloadItem extends emitterOf('DownloadItem') {
   readonly #description: Description
   #savePath = ''
   #state: State
-  #received = 0
-  #total = 0
 
   constructor(description: Description, state: State) {
     super()
@@ -73,22 +71,8 @@ class HostDownloadItem extends emitterOf('DownloadItem') {
     return this.#state
   }
 
-  getReceivedBytes() {
-    return this.#received
-  }
-
-  getTotalBytes() {
-    return this.#total
-  }
-
   cancel() {
     this.#description.cancel()
-  }
-
-  progress(received: number, total: number) {
-    this.#received = received
-    this.#total = total
-    this.emit('updated', new HostEvent(), 'progressing')
   }
 
   finish(state: State) {
@@ -138,11 +122,9 @@ export function watchDownloads({ connection: { browser } }: Chromium) {
     if (item) items.set(guid, item)
   })
 
-  browser.on('Browser.downloadProgress', async ({ guid, state, receivedBytes, totalBytes }) => {
+  browser.on('Browser.downloadProgress', async ({ guid, state }) => {
     const item = items.get(guid)
-    if (!item) return
-    item.progress(receivedBytes, totalBytes)
-    if (state === 'inProgress') return
+    if (!item || state === 'inProgress') return
     items.delete(guid)
     const file = join(folder, guid)
     const isWanted = state === 'completed' && (await item.choosePath())
@@ -182,7 +164,8 @@ export async function download(url: string, contents: HostWebContents) {
     if (!item || !response.body) return
     if (!response.ok) throw new Error(`status ${response.status}`)
     if (!(await item.choosePath())) return item.cancel()
-    await save(response, item)
+    mkdirSync(join(item.getSavePath(), '..'), { recursive: true })
+    await pipeline(Readable.fromWeb(response.body as never), createWriteStream(item.getSavePath()))
     item.finish('completed')
   } catch (error) {
     if (!abort.signal.aborted) console.error(`Download of ${url} failed:`, error)
@@ -193,17 +176,6 @@ export async function download(url: string, contents: HostWebContents) {
     if (item && existsSync(item.getSavePath())) rmSync(item.getSavePath())
     item?.finish(abort.signal.aborted ? 'cancelled' : 'interrupted')
   }
-}
-
-async function save(response: Response, item: HostDownloadItem) {
-  const total = Number(response.headers.get('content-length') ?? 0)
-  let received = 0
-  const body = Readable.fromWeb(response.body as never).on('data', (chunk: Uint8Array) => {
-    received += chunk.length
-    item.progress(received, total)
-  })
-  mkdirSync(join(item.getSavePath(), '..'), { recursive: true })
-  await pipeline(body, createWriteStream(item.getSavePath()))
 }
 
 function fileName(disposition: string, url: string) {

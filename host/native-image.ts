@@ -30,7 +30,6 @@ export function pixelsOf({ data, width, height }: PNG) {
 /** A picture, sharp at one or more scale factors. The layer reads PNG only; others stay empty. */
 export class HostNativeImage {
   readonly #pictures = new Map<number, PNG>()
-  #isTemplate = false
 
   constructor(picture?: PNG, scaleFactor = 1) {
     if (picture) this.#pictures.set(scaleFactor, picture)
@@ -58,20 +57,8 @@ export class HostNativeImage {
     return this.#pictures.size === 0
   }
 
-  getSize() {
-    const found = this.#at()
-    if (!found) return { width: 0, height: 0 }
-    const { scale, picture } = found
-    return { width: Math.round(picture.width / scale), height: Math.round(picture.height / scale) }
-  }
-
-  setTemplateImage(isTemplate: boolean) {
-    this.#isTemplate = isTemplate
-  }
-
-  isTemplateImage() {
-    return this.#isTemplate
-  }
+  /** Nothing here draws it in other colours. */
+  setTemplateImage() {}
 
   toPNG({ scaleFactor = 1 } = {}) {
     const found = this.#at(scaleFactor)
@@ -99,9 +86,7 @@ export class HostNativeImage {
         to[y * scaled.width + x] = from[line + fromX]!
       }
     }
-    const result = new HostNativeImage(scaled)
-    result.setTemplateImage(this.#isTemplate)
-    return result
+    return new HostNativeImage(scaled)
   }
 }
 
@@ -114,9 +99,6 @@ export const nativeImage = offered('nativeImage', {
   createEmpty: () => new HostNativeImage(),
   createFromBuffer: (buffer: Buffer, { scaleFactor = 1 } = {}) =>
     new HostNativeImage(decode(buffer), scaleFactor),
-  /** As in Electron the label counts, not the content. */
-  createFromDataURL: (url: string) =>
-    new HostNativeImage(url.startsWith('data:image/png') ? decode(fromDataUrl(url)) : undefined),
   createFromPath(path: string) {
     try {
       return new HostNativeImage(decode(readFileSync(path)))

@@ -18,8 +18,6 @@ export const systemPreferences = offered('systemPreferences', {
   },
   getMediaAccessStatus: (medium: 'microphone' | 'camera' | 'screen') =>
     medium === 'screen' && !maySeeScreen ? 'denied' : 'granted',
-  askForMediaAccess: async () => true,
-  isTrustedAccessibilityClient: () => true,
 })
 
 /** The user lets the application see the screen, or forbids it. */

@@ -13,8 +13,6 @@ export class Tray extends emitterOf('Tray') {
     trays.add(this)
   }
 
-  setImage() {}
-
   setToolTip(toolTip: string) {
     this.#toolTip = toolTip
   }

@@ -20,10 +20,6 @@ const SPEECH_PAUSE = 50
 
 export interface Desk {
   logins: Logins
-  /** The code of an answer to the handshake that a test has ordered. */
-  takeHandshakeCode(): string | undefined
-  /** Whether the ends of connections are confirmed. */
-  confirmsEnds(): boolean
   open(frame: RouteFrame): SideRecord
   refused(reason: string): void
 }
@@ -64,15 +60,13 @@ export class Connection extends FrameConnection {
     if (frame.type !== 'close') return
     this.isEnding = true
     if (frame.endsRecord) record.isComplete = true
-    if (this.desk.confirmsEnds()) this.send({ t: 'ctr', recordid: record.id, l: true })
+    this.send({ t: 'ctr', recordid: record.id, l: true })
     this.save()
   }
 
   private shakeHands(frame: RouteFrame) {
     if (frame.type !== 'data' || frame.isLast || frame.sound.length > 0)
       throw new Refusal(INVALID, 'A connection begins with an empty frame')
-    const code = this.desk.takeHandshakeCode()
-    if (code) return this.send({ t: 'ctr', c: code, d: 'Ordered by a test' })
     this.record = this.desk.open(frame)
     this.send({ t: 'ctr', recordid: this.record.id })
   }

@@ -17,23 +17,17 @@ export function conversations(endpoints: Endpoints) {
   const conversations = new Map<string, ConversationRecord>()
   const connections = new Set<Connection>()
   const refusals: string[] = []
-  let handshakeCodes: string[] = []
-  let confirmsEnds = true
   let script: readonly Sentence[] | undefined
   endpoints.onReset(() => {
     records.clear()
     conversations.clear()
     refusals.length = 0
-    handshakeCodes = []
-    confirmsEnds = true
     script = undefined
   })
 
   endpoints.socket(PATH, socket => {
     const connection = new Connection(socket, {
       logins: rememberLogins(endpoints.accounts),
-      takeHandshakeCode: () => handshakeCodes.shift(),
-      confirmsEnds: () => confirmsEnds,
       open({ userid, recordId, twinRecordId, title, isOtherParty }) {
         const known = records.get(recordId)
         if (known && known.conversation.owner === userid && !known.isComplete) return known
@@ -65,14 +59,6 @@ export function conversations(endpoints: Endpoints) {
     /** What the service will recognise in the sound of both sides of the next records. */
     say(sentences: readonly Sentence[]) {
       script = sentences
-    },
-    /** Answers the next handshakes with these codes. */
-    refuseHandshakes(...codes: string[]) {
-      handshakeCodes = codes
-    },
-    /** Says nothing any more when a connection is to end. */
-    withholdEnds() {
-      confirmsEnds = false
     },
     /** Sends a reply to a side, as if it had come from the sound. */
     tell(side: Side, header: Fields, payload?: Buffer) {

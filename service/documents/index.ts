@@ -13,9 +13,9 @@ export function documents(endpoints: Endpoints) {
   const results = Results.of(endpoints)
   endpoints.openBusiness('/business/v1/doc/langs', () => ok(documentLanguages))
   registerUploads(endpoints)
+  registerPdfTools(endpoints, clock, results)
   return {
     ...registerTranslations(endpoints, clock, results),
-    ...registerPdfTools(endpoints, clock, results),
     /** Lets time pass for everything that is being worked on. */
     pass: (time: number) => clock.pass(time),
   }

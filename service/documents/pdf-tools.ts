@@ -54,7 +54,6 @@ export function registerPdfTools(
   results: Results,
 ) {
   const kept = store.keep('pdf-tasks', () => ({ tasks: [] as Task[] }))
-  let failures = 0
 
   const tasksOf = (owner: string) => kept.value.tasks.filter(task => task.owner === owner).reverse()
   function findTask(owner: string, fields: Fields) {
@@ -119,10 +118,6 @@ export function registerPdfTools(
 
   async function finish(task: Task) {
     try {
-      if (failures > 0) {
-        failures -= 1
-        throw new Error('ordered by a test')
-      }
       const parts = task.files.map(file => ({ file, document: documentOf(task.owner, file) }))
       const { content, pageCount } = await work[task.processType](parts, id => store.readFile(id)!)
       const name = `${task.title}.${task.fileType}`
@@ -163,13 +158,6 @@ export function registerPdfTools(
   })
 
   for (const task of kept.value.tasks) if (task.status === 'running') begin(task)
-
-  return {
-    /** Lets the next PDF tasks fail. */
-    failNextPdf(times = 1) {
-      failures += times
-    },
-  }
 }
 
 type Part = { file: Fields; document: StoredDocument }

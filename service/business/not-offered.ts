@@ -1,2 +1,0 @@
-/** The reply code for work that this service leaves to the real one. */
-export const NOT_OFFERED = '999999'
