@@ -1,13 +1,15 @@
 import { existsSync } from 'node:fs'
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { join, parse } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { app, BrowserWindow, type DownloadItem, session, type WebContents } from 'electron'
 import { fittingName } from '@/common/file-name'
 import { openInBrowser } from './external-links'
+import { dropGrowing, finishGrowing, growing, writeWhole } from './whole-file'
 import { sendTo } from './windows'
 
-/** Files that running downloads are about to write. */
-const taken = new Set<string>()
+/** Files that are on their way to the disk, with what breaks off their download. */
+const taken = new Map<string, () => void>()
 
 /** A path in the folder that no other file has, numbered like "report (1).pdf" where needed. */
 export function freePath(folder: string, fileName: string, isTaken: (path: string) => boolean) {
@@ -18,10 +20,10 @@ export function freePath(folder: string, fileName: string, isTaken: (path: strin
 }
 
 /** Holds a path for a file until it is written. */
-function takePath(fileName: string) {
+function takePath(fileName: string, cancel = () => {}) {
   const isTaken = (path: string) => taken.has(path) || existsSync(path)
   const path = freePath(app.getPath('downloads'), fileName, isTaken)
-  taken.add(path)
+  taken.set(path, cancel)
   return path
 }
 
@@ -30,12 +32,8 @@ export async function saveFile({ fileName, content }: { fileName: string; conten
   const path = takePath(fileName)
   try {
     await mkdir(app.getPath('downloads'), { recursive: true })
-    await writeFile(path, content)
+    await writeWhole(path, content)
     console.log('Download successfully')
-  } catch (error) {
-    // A full disk has taken a part of it.
-    await rm(path, { force: true }).catch(() => {})
-    throw error
   } finally {
     taken.delete(path)
   }
@@ -55,12 +53,14 @@ export function saveDownloads() {
       openInBrowser(item.getURL())
       return
     }
-    const path = takePath(item.getFilename())
-    item.setSavePath(path)
-    const finish = (state: string) => {
+    const path = takePath(item.getFilename(), () => item.cancel())
+    item.setSavePath(growing(path))
+    const finish = async (state: string) => {
+      const failure = state === 'completed' ? await finishGrowing(path).catch(String) : state
+      if (failure) await dropGrowing(path)
       taken.delete(path)
-      if (state === 'completed') return console.log('Download successfully')
-      console.error(`Download failed: ${state}`)
+      if (!failure) return console.log('Download successfully')
+      console.error(`Download failed: ${failure}`)
       tellFailure(contents)
     }
     // A server that was never reached ends a download before anybody can listen.
@@ -69,6 +69,12 @@ export function saveDownloads() {
     // Cut off on the way, it would wait for somebody to resume it.
     item.on('updated', (_, state) => state === 'interrupted' && item.cancel())
   })
+}
+
+/** What is still being downloaded when the application ends is broken off, and leaves nothing. */
+export async function endDownloads() {
+  for (const cancel of taken.values()) cancel()
+  while (taken.size > 0) await setTimeout(20)
 }
 
 function tellFailure(contents: WebContents | undefined) {

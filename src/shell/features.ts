@@ -1,5 +1,6 @@
 /** Where the features join the shell's start and end. The order within a list is the order of running. */
 import type { BrowserWindow } from 'electron'
+import { endDownloads } from './downloads'
 import { closeAiSimulFloatingWindow } from './headset/floating-window'
 import { registerHeadsetIpc } from './headset/headset-bridge'
 import { registerAiSimultaneousInterpretationIpc } from './headset/session-bridge'
@@ -74,4 +75,5 @@ export const releases: Step[] = [
   { run: destroyTextTranslateWindow, failure: 'Failed to destroy text translate window:' },
   { run: closeAiSimulFloatingWindow, failure: 'AI interpretation window cleanup failed:' },
   { run: endUpdates, failure: 'Failed to end the download of an update:' },
+  { run: endDownloads, failure: 'Failed to end the downloads:' },
 ]

@@ -1,13 +1,10 @@
 import fs from 'node:fs'
-import { open, readFile, rm } from 'node:fs/promises'
+import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { app } from 'electron'
+import { PAUSES, tryRename, writeWhole } from './whole-file'
 
 type Stored = Record<string, unknown>
-
-/** On Windows a virus scanner may hold a file that has just been written. */
-const PAUSES = [20, 50, 100, 200, 400]
 
 const files = new Set<JsonFile<unknown>>()
 
@@ -90,40 +87,13 @@ export class JsonFile<T> {
       try {
         if (this.#finished) return
         if (next.text === undefined) await rm(this.#path, { force: true })
-        else await this.#replace(next.text)
+        else await writeWhole(this.#path, next.text, () => !this.#finished)
       } finally {
         if (this.#pending === next) this.#pending = undefined
       }
     })
     this.#writes = done.catch(() => {})
     return done
-  }
-
-  async #replace(text: string) {
-    const temporary = `${this.#path}.tmp`
-    try {
-      const file = await open(temporary, 'w')
-      try {
-        await file.writeFile(text)
-        await file.sync()
-      } finally {
-        await file.close()
-      }
-      await this.#takeOver(temporary)
-    } catch (error) {
-      await rm(temporary, { force: true }).catch(() => {})
-      throw error
-    }
-  }
-
-  /** At once, so that the end of the process comes before or after it. */
-  async #takeOver(temporary: string) {
-    for (const pause of PAUSES) {
-      if (this.#finished) return rm(temporary, { force: true })
-      if (tryRename(temporary, this.#path)) return
-      await setTimeout(pause)
-    }
-    if (!this.#finished) fs.renameSync(temporary, this.#path)
   }
 
   #parse(text = '') {
@@ -135,17 +105,6 @@ export class JsonFile<T> {
     }
     const isRecord = typeof stored === 'object' && stored !== null && !Array.isArray(stored)
     return this.parse(isRecord ? (stored as Stored) : {})
-  }
-}
-
-/** Whether it went well; another program may hold the file at the moment. */
-function tryRename(from: string, to: string) {
-  try {
-    fs.renameSync(from, to)
-    return true
-  } catch (error) {
-    if (['EACCES', 'EBUSY', 'EPERM'].includes((error as NodeJS.ErrnoException).code!)) return false
-    throw error
   }
 }
 
