@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import { normalizePath, type Plugin, type Rolldown } from 'vite'
 import { defineConfig } from 'vitest/config'
+import { chooseHost } from './scripts/set-up.mjs'
 
 /** With slashes on every system, as in the names of modules. */
 const at = (path: string) => normalizePath(fileURLToPath(new URL(path, import.meta.url)))
@@ -79,6 +80,9 @@ const sharedFiles = [
   { name: startFile, debugName: 'start', includeDependenciesRecursively: false },
 ]
 
+/** They press global shortcuts, choose in the tray and plug displays in, which only the host layer can do. */
+const hostTests = ['host', 'quick-access', 'screenshot-overlay', 'screenshot-shell']
+
 /** A machine that many share may stop for seconds at any moment; what fails each time is broken. */
 const retry = process.env.CI ? 2 : 0
 
@@ -124,6 +128,8 @@ export default defineConfig({
         test: {
           name: 'application',
           include: ['tests/**/*.test.ts'],
+          exclude:
+            chooseHost() === 'electron' ? hostTests.map(name => `tests/${name}.test.ts`) : [],
           setupFiles: 'tests/display.ts',
           testTimeout: 60_000,
           expect: { poll: { timeout: 15_000 } },

@@ -2,7 +2,7 @@
 import { installHost, installPackages } from './set-up.mjs'
 
 installPackages()
-installHost({ display: true })
+installHost({ tests: true })
 
 const { runnerImport } = await import('vite')
 const { build } = await import('./build.mjs')

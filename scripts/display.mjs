@@ -1,13 +1,9 @@
 // A virtual display with a window manager of its own, so that tests never touch the desktop of whoever runs them.
 import { spawn } from 'node:child_process'
-import { onPath } from './set-up.mjs'
 
-/** Starts the display and sets DISPLAY; gives back what ends it. Without Xvfb tests run headless. */
+/** Starts the display and sets DISPLAY; gives back what ends it. Other systems than Linux have no such thing. */
 export async function startDisplay() {
-  if (process.platform !== 'linux' || !onPath('Xvfb')) {
-    delete process.env.DISPLAY
-    return () => {}
-  }
+  if (process.platform !== 'linux') return () => {}
   const server = spawn(
     'Xvfb',
     ['-displayfd', '3', '-screen', '0', '1600x900x24', '-nolisten', 'tcp'],
@@ -20,9 +16,9 @@ export async function startDisplay() {
     server.once('exit', () => reject(new Error('The virtual display did not start.')))
   })
   process.env.DISPLAY = `:${number}`
-  const manager = onPath('openbox') && (await startManager())
+  const manager = await startManager()
   return () => {
-    if (manager) manager.kill()
+    manager.kill()
     server.kill()
   }
 }

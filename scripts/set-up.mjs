@@ -50,21 +50,20 @@ export function electronProgram() {
   }
 }
 
-/** Installs what runs the application and, for tests, a virtual display, where that is possible. */
-export function installHost({ display = false } = {}) {
+/** Installs what runs the application and, for tests, a browser and a virtual display too. */
+export function installHost({ tests = false } = {}) {
   const host = chooseHost()
   if (host === 'electron') electronProgram()
   if (process.platform !== 'linux') return
   const missing = []
-  if (host === 'chromium' && !process.env.CHROMIUM_PATH && !browsers.some(onPath)) {
+  if ((tests || host === 'chromium') && !process.env.CHROMIUM_PATH && !browsers.some(onPath)) {
     missing.push('chromium', 'chromium-sandbox', 'fonts-noto-cjk')
   }
-  if (display && !onPath('Xvfb')) missing.push('xvfb')
-  if (display && !onPath('openbox')) missing.push('openbox')
+  if (tests && !onPath('Xvfb')) missing.push('xvfb')
+  if (tests && !onPath('openbox')) missing.push('openbox')
   if (missing.length === 0 || installWithApt(missing)) return
-  const message = `Please install: ${missing.join(' ')}`
-  if (missing.includes('chromium')) fail(message)
-  console.log(`${message} (tests run without a display until then)`)
+  const command = onPath('apt-get') ? 'sudo apt-get install ' : ''
+  fail(`Please install first: ${command}${missing.join(' ')}`)
 }
 
 function installWithApt(names) {

@@ -2,7 +2,7 @@
 import { installHost, installPackages, root } from './set-up.mjs'
 
 installPackages()
-installHost({ display: true })
+installHost({ tests: true })
 
 const { spawnSync } = await import('node:child_process')
 const { build } = await import('./build.mjs')
