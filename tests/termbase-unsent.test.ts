@@ -162,6 +162,49 @@ it("keeps a refused term in the device's glossary in which it was typed", async 
   await waitFor(() => expect(stored('设备')).toHaveLength(2))
 })
 
+it('keeps in sight what breaks the rules of devices, and sends it once it is put right', async () => {
+  const base = app.service.termbases.add(userid, '规矩', [
+    { srcText: '海关', targetText: 'customs' },
+  ])
+  base.kind = 'device'
+  const open = async () => {
+    await page.evaluate(
+      hash => location.assign(hash),
+      `#/terminology-database?tab=detail&id=${base.baseId}`,
+    )
+    await page.getByRole('tab', { name: 'Translation', exact: true }).click()
+    await cell(0, 'English').waitFor()
+  }
+  const isShown = async () => {
+    await waitFor(async () => {
+      expect(await cell(0, 'English').inputValue()).toBe('customs 1')
+      expect(await cell(0, 'English').getAttribute('aria-invalid')).toBe('true')
+    })
+    expect(stored('规矩')).toEqual([['海关', 'customs']])
+  }
+  await open()
+  await cell(0, 'English').fill('customs 1')
+  await cell(0, 'English').blur()
+  await page.getByText('English terms can contain').waitFor()
+  const loads = () => app.service.requests(`${PATH}exportHotwordBase`).length
+  const loadsBefore = loads()
+  await search('海')
+  await waitFor(() => expect(loads()).toBeGreaterThan(loadsBefore))
+  await isShown()
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await open()
+  await isShown()
+  await reload()
+  await page.waitForTimeout(1500)
+  await open()
+  await isShown()
+
+  await cell(0, 'English').fill('customs house')
+  await page.keyboard.press('Enter')
+  await waitFor(() => expect(stored('规矩')).toEqual([['海关', 'customs house']]))
+  expect(await cell(0, 'English').getAttribute('aria-invalid')).toBe('false')
+})
+
 it('stores the last text of each cell when the page ended before the answer to an earlier one', async () => {
   await openBase('迟', [
     ['一', 'one'],

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -393,6 +393,44 @@ describe('the editor', () => {
     await page.getByText('1/ 100').waitFor()
     expect(await cell(0, 'Chinese').inputValue()).toBe('提单')
     expect(stored('断')).toHaveLength(1)
+  })
+
+  it('gives the list what was typed last, to be counted, exported and deleted', async () => {
+    await openBase('列', [['一', 'one']])
+    const inList = async (action: string) => {
+      await page.getByRole('row', { name: '列' }).getByRole('button').last().click()
+      await page.getByRole('menuitem', { name: action }).click()
+    }
+    app.service.next(`${PATH}addHotwordContent`, { delay: 2000 })
+    await button('Add Term Pair').click()
+    await page.keyboard.type('提单')
+    await button('Back').click()
+    const file = await saved(() => inList('Export'))
+    expect(readTermRows(file.content)).toHaveLength(2)
+    await page.getByText('2/100').waitFor()
+
+    await button('列').click()
+    app.service.next(`${PATH}addHotwordContent`, { drop: 'before' })
+    await button('Add Term Pair').click()
+    await page.keyboard.type('合同')
+    await button('Back').click()
+    await message('Network error')
+    const isKept = () =>
+      page.evaluate(() => JSON.stringify(localStorage).includes('termbase-unsent'))
+    expect(await isKept()).toBe(true)
+    await inList('Delete')
+    await button('Confirm Deletion').click()
+    await message('Deletion Successful')
+    expect(await isKept()).toBe(false)
+  })
+
+  it('says in plain words that its workbook has no place on the disk', async () => {
+    await openBase('盘', [['一', 'one']])
+    rmSync(app.downloads, { recursive: true, force: true })
+    writeFileSync(app.downloads, 'no folder')
+    await button('Export').click()
+    await message('Download failed, please try again')
+    rmSync(app.downloads)
   })
 
   it('is closed before another user sees it', async () => {

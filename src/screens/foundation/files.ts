@@ -24,18 +24,25 @@ export async function handleDocFileDownload(url: string, filename?: string) {
  * the file is saved, and fails when it can't be.
  */
 export async function downloadRemoteFileByBlob(url: string, filename: string) {
-  await saveFile(new Blob([await fetchBytes(url)]), filename)
+  const content = await fetchBytes(url).catch(tellPlainly)
+  await saveFile(new Blob([content]), filename)
 }
 
 /** Saves what the page has made itself. Settles when the file is there, and fails when it can't be saved. */
 export async function saveFile(content: Blob, filename: string) {
   if (desktopBridge) {
     const bytes = new Uint8Array(await content.arrayBuffer())
-    return desktopBridge.app.saveFile({ fileName: filename, content: bytes })
+    return desktopBridge.app.saveFile({ fileName: filename, content: bytes }).catch(tellPlainly)
   }
   const address = URL.createObjectURL(content)
   await handleDocFileDownload(address, filename)
   setTimeout(() => URL.revokeObjectURL(address), 1000)
+}
+
+/** The system says in its own terms why a file can't be fetched or written; users are told the outcome. */
+function tellPlainly(cause: unknown): never {
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+  throw new Error(globalLocaleMsg('upgrade.downloadFailedMsg'), { cause })
 }
 
 /**

@@ -371,6 +371,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     openGlossaryType,
     isOpen,
     isSameAccount,
+    changeCount: () => changes,
     loadDetail,
     loadBaseInfo,
     loadBaseList,

@@ -2,6 +2,7 @@ import { shallowReactive, watch } from 'vue'
 import { LoadStatus } from '../load-status'
 import { tellLost } from '../replies'
 import type { TerminologyBaseDetail } from './detail-model'
+import { validateSpecialTerm } from './device-rules'
 import {
   COLUMNS,
   type Column,
@@ -11,6 +12,7 @@ import {
   isNew,
   isSame,
   type TermRow,
+  type TermTexts,
   textsOf,
 } from './terms'
 import { type TermId, type UnsentTerm, useUnsentTerms } from './unsent-terms'
@@ -120,21 +122,31 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
     }
   }
 
+  const isAgainstRules = (term: TermTexts, column: Column) =>
+    model.baseDetail.value.transDeviceSpecial &&
+    validateSpecialTerm(term[column], column) !== undefined
+
   function bringChangeBack(term: UnsentTerm) {
-    if (rows.has(term.key)) return
+    const isKnown = rows.has(term.key)
     const row = model.list.value.find(({ contentId }) => contentId === term.contentId)
     const saved = model.cacheContentList.get(term.contentId)
     if (!row || !saved) {
-      if (model.searchValue.value) return
+      if (isKnown || model.searchValue.value) return
       tellLost([term])
       return unsent.forget([term])
     }
     const { former = {} } = term
     const changed = COLUMNS.filter(column => former[column] && term[column] !== saved[column])
     const due = changed.filter(column => former[column]?.includes(saved[column]))
+    const refused = due.filter(column => isAgainstRules(term, column))
+    for (const column of refused) {
+      row[column] = term[column]
+      broughtBack.add(row.key)
+    }
+    if (isKnown) return
     // What has been written elsewhere since is newer.
     if (due.length < changed.length) tellLost([term])
-    for (const column of COLUMNS) {
+    for (const column of COLUMNS.filter(column => !refused.includes(column))) {
       if (!due.includes(column)) {
         endChange(term, column, term[column])
         continue
@@ -151,6 +163,9 @@ export function useKeptRows(model: TerminologyBaseDetail, { submit, save }: Send
     keepChange,
     endChange,
     bringBack,
+    /** Whether a text came back that the service may not get as it is. */
+    isRefused: (row: TermRow, column: Column) =>
+      broughtBack.has(row.key) && isAgainstRules(row, column),
     isBroughtBack: (row: TermRow) => broughtBack.has(row.key),
     forget: unsent.forget,
   }

@@ -2,6 +2,7 @@ import { effectScope } from 'vue'
 import { getHotwordBaseDetailInfo, type Identifier } from '../../foundation/api/termbases'
 import { dataOf } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
+import { useTerminologyBaseListStore } from '../list/list-store'
 import { DATA_ERROR, isRefusal, tellLost } from '../replies'
 import { useTerminologyBaseDetail } from './detail-model'
 import { isOpen, registerEditor } from './open-editors'
@@ -25,6 +26,7 @@ export async function sendUnsentTerms() {
       unsent.forget(terms)
     } else if (state === 'there' && terms.some(({ isDue }) => isDue)) {
       await send(glossary)
+      if (user.account === account) void useTerminologyBaseListStore().refreshBaseList()
     }
   }
 }

@@ -162,7 +162,7 @@ export function useTermEditing(options: TermEditingOptions) {
   }
 
   const isCellMarked = (row: TermRow, column: Column) =>
-    isMarked(row, column) || addRow.isLeftBehind(row)
+    isMarked(row, column) || addRow.isLeftBehind(row) || kept.isRefused(row, column)
 
   return { handleInput, handleEnter, handleBlur, whenSaved, isMarked: isCellMarked, addRow, kept }
 }

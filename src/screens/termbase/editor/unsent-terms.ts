@@ -1,3 +1,4 @@
+import type { Identifier } from '../../foundation/api/termbases'
 import { store } from '../../foundation/storage'
 import { useUserStore } from '../../foundation/user-store'
 import type { Column, Glossary, TermRow } from './terms'
@@ -56,6 +57,11 @@ export function useUnsentTerms() {
     if (kept.length < terms.length) save(kept)
   }
 
+  function forgetBases(baseIds: Identifier[]) {
+    const forgotten = new Set(baseIds.map(String))
+    save(all().filter(({ glossary }) => !forgotten.has(`${glossary.baseId}`)))
+  }
+
   const of = ({ baseId, glossaryType }: Glossary) =>
     all().filter(
       ({ glossary }) =>
@@ -68,5 +74,5 @@ export function useUnsentTerms() {
     return [...new Map(kept).values()]
   }
 
-  return { find, keep, forget, of, glossaries }
+  return { find, keep, forget, forgetBases, of, glossaries }
 }

@@ -9,6 +9,8 @@ import { useLatestOnly } from '../../foundation/latest-only'
 import { reporter } from '../../foundation/reporter'
 import { dataOf } from '../../foundation/request'
 import type { Deletion } from '../deletion'
+import { whenLeft } from '../editor/open-editors'
+import { useUnsentTerms } from '../editor/unsent-terms'
 import { isDeletable, isFrozen, isManaged } from '../kinds'
 import { tellFailure } from '../replies'
 import { useTerminologyBaseListStore } from './list-store'
@@ -16,6 +18,7 @@ import { useTerminologyBaseListStore } from './list-store'
 /** Deletes termbases once the service has said that they may go and the user has confirmed it. */
 export function useBaseDeletion() {
   const store = useTerminologyBaseListStore()
+  const unsent = useUnsentTerms()
   const deletion = shallowRef<Deletion>()
   const questions = useLatestOnly()
   /** The termbases of which the service is to say whether they may go. */
@@ -56,7 +59,14 @@ export function useBaseDeletion() {
     if (kept.length === 0) return
     reporter('J001')('click_listdata_delete')
     deletion.value = {
-      send: () => deleteHotwordBases({ baseIds: kept }),
+      async send() {
+        // Terms that are still on their way would be refused, and the user told of each.
+        await Promise.all(kept.map(whenLeft))
+        const reply = await deleteHotwordBases({ baseIds: kept })
+        dataOf(reply)
+        unsent.forgetBases(kept)
+        return reply
+      },
       close: closeDeleteDialog,
       onOperationManaged: () => refreshOperationManagedState(kept),
     }

@@ -13,6 +13,7 @@ import { forgetWithUser } from '../../foundation/belongings'
 import { saveFile } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { dataOf, type PagedReply } from '../../foundation/request'
+import { whenLeft } from '../editor/open-editors'
 import { isFrozen, isManaged, isSelectable } from '../kinds'
 import { MAX_CONTENT_COUNT } from '../limits'
 import { LoadStatus } from '../load-status'
@@ -58,9 +59,14 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
   )
 
   async function initBaseList() {
-    const turn = listLoads.begin()
     resetBaseList()
     listStatus.value = LoadStatus.loading
+    await refreshBaseList()
+  }
+
+  /** Loads the list again while the present one, if there is any, stays in sight. */
+  async function refreshBaseList() {
+    const turn = listLoads.begin()
     try {
       const reply = await queryHotwordBases({ pageNumber: 1, pageSize: BASES_A_PAGE })
       if (!turn.isLatest) return
@@ -70,7 +76,8 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
       const ids = new Set(kept.map(({ baseId }) => baseId))
       selectedBaseList.value = new Set([...selectedBaseList.value].filter(id => ids.has(id)))
     } catch {
-      if (turn.isLatest) listStatus.value = LoadStatus.failed
+      const isAwaited = listStatus.value === LoadStatus.loading
+      if (turn.isLatest && isAwaited) listStatus.value = LoadStatus.failed
     }
   }
 
@@ -114,6 +121,8 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
     glossaryType?: GlossaryType,
   ) {
     try {
+      // An editor that was left a moment ago may still be sending terms.
+      await whenLeft(baseId)
       const query = { baseId, ...(glossaryType && { glossaryType }) }
       const terms = dataOf(await exportHotwordBase(query)) ?? []
       const { writeTermSheet } = await import('@/common/term-sheet')
@@ -146,6 +155,7 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
     isIndeterminate,
     isAllSelected,
     initBaseList,
+    refreshBaseList,
     resetBaseList,
     addSelect,
     removeSelect,
