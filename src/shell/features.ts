@@ -6,6 +6,7 @@ import { registerHeadsetIpc } from './headset/headset-bridge'
 import { registerAiSimultaneousInterpretationIpc } from './headset/session-bridge'
 import { releaseHeadset, stopSessionWithUnseenPage } from './headset/session-end'
 import { destroyTazuRecorderService, registerTazuIPC, stopTazuWithPage } from './instant-answer'
+import { removeOldLogs } from './log-file'
 import { endQuickAccess, startQuickAccess } from './quick-access'
 import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
 import {
@@ -56,6 +57,7 @@ export const mainWindowCreated: ((window: BrowserWindow) => void)[] = [
 export const starts: Step[] = [
   { run: startQuickAccess, failure: 'Failed to create quick-access entry:' },
   { run: registerSavedShortcuts, failure: 'shortcut initial register failed:' },
+  { run: removeOldLogs, failure: 'Old logs were not removed:' },
 ]
 
 /** Runs when the main window really closes. */

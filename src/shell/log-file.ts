@@ -1,18 +1,38 @@
 import { mkdirSync } from 'node:fs'
-import { appendFile } from 'node:fs/promises'
+import { appendFile, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { app } from 'electron'
 import { createQueue } from '@/common/queue'
 
+const FOLDERS = ['recorder-logs', 'ta-zu-logs', 'ai-simultaneous-interpretation-logs'] as const
+type Folder = (typeof FOLDERS)[number]
+
+const LONGEST_KEPT = 30 * 24 * 3600 * 1000
+
 /** A folder of logs in the user's data; made where it is missing. */
-export function logFolder(name: string) {
+export function logFolder(name: Folder) {
   const folder = join(app.getPath('userData'), name)
   mkdirSync(folder, { recursive: true })
   return folder
 }
 
+/** Deletes the logs to which nothing was written for a month. */
+export async function removeOldLogs() {
+  const removals = FOLDERS.map(async name => {
+    const folder = join(app.getPath('userData'), name)
+    const files = await readdir(folder)
+    await Promise.allSettled(files.map(file => removeIfOld(join(folder, file))))
+  })
+  await Promise.allSettled(removals)
+}
+
+async function removeIfOld(path: string) {
+  const { mtimeMs } = await stat(path)
+  if (Date.now() - mtimeMs > LONGEST_KEPT) await rm(path)
+}
+
 interface LogFileName {
-  folder: string
+  folder: Folder
   prefix: string
   /** Follows the time of the file's beginning. */
   suffix?: string
