@@ -55,6 +55,14 @@ it('shows what both say, here and above other windows, and keeps it', async () =
   const words = [first, second].map(said => said!.translation)
   await Promise.all([page, floating].flatMap(window => words.map(text => shown(text, window))))
 
+  // Under the cursor, which rests in the middle of the screen.
+  await floating.evaluate(() => moveTo(screen.width / 2 - 100, screen.height / 2 - 60))
+  await until(async () => {
+    const { y, height } = (await floating.getByRole('toolbar').boundingBox())!
+    const turn = await floating.getByRole('region', { name: 'Other' }).boundingBox()
+    expect(turn!.y).toBe(y + height)
+  })
+
   await button('Pause or resume').click()
   await button('Settings').last().click()
   await page.getByRole('radiogroup', { name: 'Display content' }).getByText('Our').click()
@@ -133,6 +141,18 @@ it('lets a session go on whose earbuds were lost in a pause and have come back',
   await button('Pause or resume').click()
   // The pause may have cut the first sentence in two.
   await shown(conversation[1]!.translation)
+})
+
+it('names the earbud that a pause began with, also when it is back', async () => {
+  await start()
+  headset.set({ right: false })
+  const dialog = page.getByRole('dialog', { name: 'Right earbud disconnected' })
+  await dialog.waitFor()
+  headset.set({})
+  const snapshot = () =>
+    page.evaluate(() => desktopBridge!.aiSimultaneousInterpretation.getSnapshot())
+  await until(async () => expect((await snapshot()).canResume).toBe(true))
+  expect(await dialog.isVisible()).toBe(true)
 })
 
 it('takes the place of another live task, and gives way to one', async () => {

@@ -93,7 +93,14 @@ it('gives way to growing captions, and comes back with their record when they en
   await expectWholeRecord()
 })
 
-it('begins and ends by keyboard alone', async () => {
+it('begins and ends by keyboard alone, its tools beside the largest words', async () => {
+  const interpretation = await store<{ subtitle: { fontSize: number } }>(
+    page,
+    'simultaneous-interpretation',
+  )
+  await interpretation.evaluate(({ subtitle }) => {
+    subtitle.fontSize = 32
+  })
   await button('Start').focus()
   await page.keyboard.press('Enter')
   const subtitles = await app.window('floating-subtitle')
@@ -101,6 +108,7 @@ it('begins and ends by keyboard alone', async () => {
   const tools = subtitles.getByRole('toolbar')
   await subtitles.keyboard.press('Tab')
   await tools.waitFor()
+  expect(await subtitles.locator('.source').isVisible()).toBe(true)
   await subtitles.keyboard.press('Escape')
   await tools.waitFor({ state: 'detached' })
   await subtitles.keyboard.press('Tab')
