@@ -31,6 +31,8 @@ export interface ArrivedSocket {
   closed?: number
   /** Cuts the connection. */
   drop(): void
+  /** Lets nothing more arrive, as on a line that is dead or slow, until the returned function is called. */
+  stall(): () => void
 }
 
 /** How tests steer the service and see what reached it. */
@@ -105,6 +107,10 @@ export class Control {
       headers: request.headers,
       messages: [],
       drop: () => socket.terminate(),
+      stall() {
+        socket.pause()
+        return () => socket.resume()
+      },
     }
     if (!this.record) return
     this.opened.push(arrived)

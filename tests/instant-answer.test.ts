@@ -1,6 +1,7 @@
 /** Instant answer as its user meets it: before, during and after an interview. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { type Service, startService } from '../service/server'
@@ -143,12 +144,31 @@ it.each([
   expect(captureOf(app).sound().length).toBe(heard)
 })
 
-it('asks before the application closes over a session, and ends it properly', async () => {
+it('asks before the application closes over a session, and ends it properly on a slow line too', async () => {
   await startSession()
+  const [socket] = service.control.sockets(SOCKET)
+  const goOn = socket!.stall()
+  await until(() => expect(captureOf(app).sound().length).toBeGreaterThan(32_000))
   await app.shell.quit()
   await button('Confirm Close').click()
+  expect(await Promise.race([app.exited, wait(1500, 'still there')])).toBe('still there')
+  goOn()
   await app.exited
-  expect(service.control.sockets(SOCKET)[0]!.messages.at(-1)).toBe('{"type":"end"}')
+  expect(socket!.messages.at(-1)).toBe('{"type":"end"}')
+  expect(service.control.interviews.history()).toHaveLength(1)
+})
+
+it('begins anew, in the language chosen now, where the service has ended the session with an error', async () => {
+  service.control.interviews.say([])
+  await startSession()
+  service.control.interviews.tell({ type: 'error', code: 'BUSY', message: '', fatal: true })
+  service.control.interviews.tell({ type: 'session_ended' })
+  await button('Retry').first().waitFor()
+  await button('Language: Chinese').click()
+  await page.getByRole('menuitemradio', { name: 'English' }).click()
+  await button('Retry').first().click()
+  await page.getByText('Recording', { exact: true }).waitFor()
+  expect(sent('/sessions')).toMatchObject([{ language: 'zh-CN' }, { language: 'en-US' }])
 })
 
 it('shows what is true when the capture fails, and does it the next time', async () => {

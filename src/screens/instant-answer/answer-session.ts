@@ -1,4 +1,4 @@
-import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
+import { until, useIntervalFn, useTimeoutFn } from '@vueuse/core'
 import { computed, type Ref, ref, watch } from 'vue'
 import { buildEnv } from '@/common/build-env'
 import type {
@@ -7,6 +7,7 @@ import type {
   TazuLanguage,
   TazuRecorderStatus,
 } from '@/shell/bridge/contract'
+import { holdOwner } from '../foundation/belongings'
 import { desktopBridge } from '../foundation/bridge'
 import { useLatestOnly } from '../foundation/latest-only'
 import { useI18nMessageGlobal } from '../foundation/locales'
@@ -33,17 +34,19 @@ const text = (key: string) => globalLocaleMsg(`tazu.${key}`)
 
 const socketAddress = (wsPath: string) => buildEnv.API_WS_BASE_URL.replace(/\/$/, '') + wsPath
 
-/** Answers whether the shell has done it; a shell that doesn't answer has not. */
-async function succeeds(answer?: Promise<TazuIpcResult>) {
+/** What the shell answers; a shell that doesn't has not done it. */
+async function resultOf(answer?: Promise<TazuIpcResult>): Promise<TazuIpcResult> {
   try {
-    const { success = false, error } = (await answer) ?? {}
-    if (!success) console.error('[Tazu]', error)
-    return success
+    const result = (await answer) ?? { success: false }
+    if (!result.success) console.error('[Tazu]', result.error)
+    return result
   } catch (error) {
     console.error('[Tazu]', error)
-    return false
+    return { success: false }
   }
 }
+
+const succeeds = async (answer?: Promise<TazuIpcResult>) => (await resultOf(answer)).success
 
 /** One session of questions and answers; the shell's recorder has the last word on its status. */
 export function useAnswerSession(profileId: Readonly<Ref<string>>) {
@@ -54,13 +57,14 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
   const qaList = ref<TazuQaItem[]>([])
   const errorMessage = ref('')
   const abnormalStatus = ref<'network' | 'empty'>()
-  const currentRecordingOptions = ref<RecordingOptions>()
   const isStarting = ref(false)
   /** The shell has a session. After a start that failed the status is "paused" without one. */
   const isLive = ref(false)
   /** The service has answered in this session: without that it can't keep anything of it. */
-  const hasReachedService = ref(false)
+  let hasReachedService = false
   const hasReceivedVoice = ref(false)
+  /** The end of the last session, which the service may confirm long after the sound is let go of. */
+  let ending: Promise<TazuIpcResult> | undefined
   const starts = useLatestOnly()
 
   const isRecording = computed(() => status.value === 'recording')
@@ -77,8 +81,8 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     }
     const turn = starts.begin()
     isStarting.value = true
-    hasReachedService.value = false
-    currentRecordingOptions.value = options
+    hasReachedService = false
+    ending = undefined
     try {
       const session = await createInterviewSession({
         language: options.language === 'en' ? 'en-US' : 'zh-CN',
@@ -147,13 +151,9 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
 
   async function resumeRecording() {
     diagnosticLog('renderer_resume_requested', { status: status.value })
-    if (!isPaused.value || isResuming.value) return
+    if (!isLive.value || !isPaused.value || isResuming.value) return
     if (!navigator.onLine) {
       toast.error(globalLocaleMsg('common.networkErrorWarn'))
-      return
-    }
-    if (!isLive.value) {
-      if (currentRecordingOptions.value) await startRecording(currentRecordingOptions.value)
       return
     }
     isResuming.value = true
@@ -172,7 +172,10 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     diagnosticLog('renderer_resume_success')
   }
 
-  /** Answers whether the session, if there was one, has ended; tells the user if not. */
+  /**
+   * Settles when the sound is let go of: what is still on its way to the service needs no page. Answers
+   * whether the session, if there was one, has ended; tells the user if not.
+   */
   async function stopRecording() {
     starts.cancel()
     isStarting.value = false
@@ -181,12 +184,22 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
       return true
     }
     const ended = sessionId.value
-    if (!(await succeeds(tazu?.stop()))) {
-      toast.error(text('stopRecordingFailed'))
-      return false
-    }
-    if (sessionId.value === ended) end()
-    return true
+    ending = resultOf(tazu?.stop())
+    const isSilent = until(isLive).toBe(false)
+    const { success } = await Promise.race([ending, isSilent.then(() => ({ success: true }))])
+    if (!success) toast.error(text('stopRecordingFailed'))
+    else if (sessionId.value === ended) end()
+    return success
+  }
+
+  /** Tells the user what the service has of the session that has just ended, once that is known. */
+  async function announceEnd() {
+    const isSameOwner = holdOwner()
+    const mayBeSaved = hasReachedService
+    const isSaved = (await ending)?.isSaved
+    if (!isSameOwner()) return
+    if (isSaved) toast.success(text('recordSavedToHistory'))
+    else toast.error(text(mayBeSaved ? 'saveUnconfirmed' : 'saveContentFailed'))
   }
 
   function end() {
@@ -262,7 +275,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     }),
   )
   tazu?.onSessionStarted(event => {
-    hasReachedService.value = true
+    hasReachedService = true
     diagnosticLog('renderer_session_started', event)
   })
   tazu?.onAsrPartial(
@@ -311,7 +324,6 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     isStarting,
     isResuming,
     isLive,
-    hasReachedService,
     isRecording,
     isPaused,
     hasPartialText: computed(() => currentPartialText.value !== ''),
@@ -321,6 +333,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     pauseRecording,
     resumeRecording,
     stopRecording,
+    announceEnd,
     cancelAnswer,
     changeLanguage,
     resetSession,

@@ -24,9 +24,12 @@ export default {
       if (reason === 'fatalError')
         toast.warning(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
       tazu.abortSteps()
+      const { isLive } = tazu
       if (!(await tazu.stopRecording())) throw new Error('The instant answers do not end')
+      if (reason !== 'user') return
+      if (isLive) void tazu.announceEnd()
       // The framework stays at hand for the next session.
-      if (reason === 'user') tazu.currentView = 'prepare'
+      tazu.currentView = 'prepare'
     },
   },
 } satisfies Feature

@@ -28,7 +28,9 @@ const shell = vi.hoisted(() => {
   }
 })
 vi.mock('../foundation/bridge', () => ({ desktopBridge: { tazu: shell.tazu }, isDesktopApp: true }))
-vi.mock('../foundation/toast', () => ({ toast: { warning: vi.fn(), error: vi.fn() } }))
+vi.mock('../foundation/toast', () => ({
+  toast: { success: vi.fn(), warning: vi.fn(), error: vi.fn() },
+}))
 const service = vi.hoisted(() => ({
   checkSensitiveWord: vi.fn(),
   createSessionContext: vi.fn(),
@@ -105,18 +107,27 @@ describe('a session', () => {
     expect([store.isLive, store.status]).toEqual([false, 'stopped'])
   })
 
-  it('begins anew where a start has failed, as there is nothing to resume', async () => {
-    shell.start.mockResolvedValueOnce({ success: false, error: 'busy' })
-    expect(await store.startRecording(options)).toBe(false)
-    expect([store.status, store.isLive, store.abnormalStatus]).toEqual(['paused', false, 'network'])
-    await store.resumeRecording()
-    expect(shell.resume).not.toHaveBeenCalled()
-    expect([store.status, store.isLive, store.abnormalStatus]).toEqual([
-      'recording',
-      true,
-      undefined,
-    ])
-  })
+  it.each([
+    [true, 'success'],
+    [false, 'error'],
+  ] as const)(
+    'lets go of the page before the service has all of it (%s: %s)',
+    async (isSaved, kind) => {
+      await store.startRecording(options)
+      let answer = (_: object) => {}
+      shell.stop.mockReturnValueOnce(new Promise(resolve => (answer = resolve)))
+      const stopped = store.stopRecording()
+      tell('onStatusChanged', 'stopped')
+      expect(await stopped).toBe(true)
+      const announced = store.announceEnd()
+      store.reset()
+      await store.startRecording(options)
+      answer({ success: true, isSaved })
+      await announced
+      expect(toast[kind]).toHaveBeenCalledOnce()
+      expect(store.isLive).toBe(true)
+    },
+  )
 
   it('answers in the language that was chosen while it was being made', async () => {
     const started = store.startRecording(options)

@@ -5,6 +5,8 @@ import { TazuRecorderService } from './tazu-recorder-service'
 
 interface Connection extends SocketEvents {
   sent: (string | Uint8Array)[]
+  /** Bytes that the network has not taken. */
+  unsent: number
   isClosed: boolean
 }
 
@@ -30,11 +32,13 @@ vi.mock('../sound-capture', () => ({
 vi.mock('../socket', async original => ({
   ...(await original<object>()),
   openSocket(_url: string, events: SocketEvents) {
-    const connection: Connection = { ...events, sent: [], isClosed: false }
+    const connection: Connection = { ...events, sent: [], unsent: 0, isClosed: false }
     connections.push(connection)
     return {
       isOpen: true,
-      unsent: 0,
+      get unsent() {
+        return connection.unsent
+      },
       send: (message: string | Uint8Array) => connection.sent.push(message),
       letGo: () => {
         connection.isClosed = true
@@ -80,6 +84,9 @@ const sentOn = ({ sent }: Connection) =>
     return [message.length, new DataView(message.buffer, message.byteOffset).getUint32(1, true)]
   })
 
+const tell = (connection: Connection, event: object) =>
+  connection.onMessage(new TextEncoder().encode(JSON.stringify(event)))
+
 function start() {
   expect(recorder.startRecording(options)).toEqual({ success: true })
   const connection = connections.at(-1)!
@@ -99,11 +106,31 @@ it('sends all sound in numbered frames, over a pause, and says when it ends', as
   hear(3)
   hear(640)
   const stopped = Promise.all([recorder.stopRecording(), recorder.stopRecording()])
-  await vi.advanceTimersByTimeAsync(200)
-  expect(await stopped).toEqual([{ success: true }, { success: true }])
-  expect(sentOn(connection)).toEqual([[2565, 0], [2565, 1], [645, 2], 'end'])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(connection.isClosed).toBe(false)
+  tell(connection, { type: 'session_ended' })
+  await vi.advanceTimersByTimeAsync(50)
+  expect(await stopped).toEqual(Array(2).fill({ success: true, isSaved: true }))
+  expect(sentOn(connection)).toEqual([[2565, 0], [2565, 1], [645, 2], 'ping', 'end'])
   expect(connection.isClosed).toBe(true)
-  expect(events).toEqual(['recording', 'paused', 'recording', 'stopped'])
+  expect(events).toEqual(['recording', 'paused', 'recording', 'stopped', 'session_ended'])
+})
+
+it('gives a slow line its time, and takes a session for saved only on a line that answers', async () => {
+  const slow = start()
+  slow.unsent = 30_000
+  const saved = recorder.stopRecording()
+  for (; slow.unsent > 0; slow.unsent -= 5000) await vi.advanceTimersByTimeAsync(7000)
+  expect(slow.isClosed).toBe(false)
+  tell(slow, { type: 'pong' })
+  await vi.advanceTimersByTimeAsync(300)
+  expect(await saved).toEqual({ success: true, isSaved: true })
+
+  const dead = start()
+  const lost = recorder.stopRecording()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await lost).toEqual({ success: true, isSaved: false })
+  expect(dead.isClosed).toBe(true)
 })
 
 it('goes on over a new connection only when told to, counts anew, and keeps the chosen language', async () => {
@@ -155,21 +182,23 @@ it('keeps a session that it can not end, so that the next try can', async () => 
   expect(recorder.getStatus()).toBe('paused')
   expect(connection.isClosed).toBe(false)
   const stopped = recorder.stopRecording()
-  await vi.advanceTimersByTimeAsync(200)
-  expect(await stopped).toEqual({ success: true })
+  await vi.advanceTimersByTimeAsync(0)
   expect(events).toEqual(['recording', 'paused', 'stopped'])
+  tell(connection, { type: 'pong' })
+  await vi.advanceTimersByTimeAsync(300)
+  expect(await stopped).toEqual({ success: true, isSaved: true })
 })
 
 it('ends a paused session before the next one, whose pages hear nothing of it any more', async () => {
   const former = start()
   recorder.pauseRecording()
   const next = start()
-  await vi.advanceTimersByTimeAsync(200)
+  tell(former, { type: 'session_ended' })
+  await vi.advanceTimersByTimeAsync(50)
   expect(former.isClosed).toBe(true)
-  const message = new TextEncoder().encode('{"type":"answer_done","qaId":"1"}')
   events = []
-  former.onMessage(message)
+  tell(former, { type: 'answer_done', qaId: '1' })
   expect(events).toEqual([])
-  next.onMessage(message)
+  tell(next, { type: 'answer_done', qaId: '1' })
   expect(events).toEqual(['answer_done'])
 })

@@ -189,8 +189,7 @@ export class TazuRecorderService {
     // Every window shows the end at once, whatever the service is still to be told.
     const isLive = ['recording', 'paused'].includes(this.#status)
     if (this.#session === session && isLive) this.#setStatus('stopped')
-    await session?.client?.close()
-    return { success: true }
+    return { success: true, isSaved: await session?.client?.close() }
   }
 
   #startCapture(session: Session) {

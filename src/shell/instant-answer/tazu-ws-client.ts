@@ -15,8 +15,11 @@ const HEAD_BYTES = 5
 const FRAME_PAYLOAD_BYTES = 2560
 const PING_INTERVAL = 20_000
 const CONNECT_LIMIT = 10_000
-/** Lets the last frame and the word of the end leave before the connection closes. */
-const END_PAUSE = 200
+/** How long a connection may show no sign of life before the end is left unconfirmed. */
+const SILENCE_LIMIT = 8000
+/** The same where the service has all the sound already, and only its word on the end is missing. */
+const SILENCE_LIMIT_SAVED = 200
+const POLL_INTERVAL = 50
 
 type TazuControlMessage =
   | { type: 'ping'; ts: number }
@@ -37,7 +40,11 @@ export class ConnectCancelled extends Error {}
 export class TazuWsClient {
   #socket: Socket | undefined
   #isConnected = false
-  #isClosed = false
+  #closing: Promise<boolean> | undefined
+  /** Pings that the service has not answered: it takes everything in its order. */
+  #unansweredPings = 0
+  #hasEnded = false
+  #lastSign = 0
   #seq = 0
   #pending: Uint8Array = new Uint8Array()
   #ping: NodeJS.Timeout | undefined
@@ -85,7 +92,7 @@ export class TazuWsClient {
 
   /** Joins what the capture delivers into frames. Sound without an open connection is dropped. */
   sendPcm(pcm: Uint8Array) {
-    if (!this.#isConnected || this.#isClosed || !this.#socket?.isOpen) return this.#drop(pcm)
+    if (!this.#isConnected || this.#closing || !this.#socket?.isOpen) return this.#drop(pcm)
     if (pcm.length === 0 || pcm.length % 2 !== 0) {
       console.warn('[Tazu] Not a chunk of sound:', pcm.length)
       return
@@ -105,30 +112,53 @@ export class TazuWsClient {
     this.#sendControl({ type: 'set_answer_language', language })
   }
 
-  /** Says goodbye where there is a connection. Never fails. */
-  async close() {
-    if (this.#isClosed) return
-    this.#isClosed = true
+  /**
+   * Says goodbye where there is a connection, and gives what is still on its way the time it needs.
+   * Answers whether the service has everything. Never fails.
+   */
+  close() {
+    this.#closing ??= this.#close()
+    return this.#closing
+  }
+
+  async #close() {
     clearInterval(this.#ping)
-    if (this.#isConnected) {
-      if (this.#pending.length > 0) this.#sendFrame(this.#pending)
-      this.#pending = new Uint8Array()
-      this.#sendControl({ type: 'end' })
-      await wait(END_PAUSE)
-    }
+    const isSaved = this.#isConnected ? await this.#finish() : this.#hasEnded
     this.#socket?.letGo()
     this.#socket = undefined
     this.#isConnected = false
     this.#cancelConnect?.()
+    return isSaved
+  }
+
+  /** Sends what is left, and waits as long as the network takes it or the service answers. */
+  async #finish() {
+    if (this.#pending.length > 0) this.#sendFrame(this.#pending)
+    this.#pending = new Uint8Array()
+    this.#sendPing()
+    this.#sendControl({ type: 'end' })
+    const isAnswered = () => this.#unansweredPings === 0
+    let unsent = Number.POSITIVE_INFINITY
+    while (this.#isConnected && !this.#hasEnded) {
+      const left = this.#socket?.unsent ?? 0
+      if (left < unsent) this.#lastSign = performance.now()
+      unsent = left
+      const patience = isAnswered() ? SILENCE_LIMIT_SAVED : SILENCE_LIMIT
+      if (performance.now() - this.#lastSign > patience) break
+      await wait(POLL_INTERVAL)
+    }
+    return this.#hasEnded || isAnswered()
   }
 
   #begin() {
     tazuLog('ws_open')
     this.#isConnected = true
-    this.#ping = setInterval(
-      () => this.#sendControl({ type: 'ping', ts: Date.now() }),
-      PING_INTERVAL,
-    )
+    this.#ping = setInterval(() => this.#sendPing(), PING_INTERVAL)
+  }
+
+  #sendPing() {
+    this.#unansweredPings += 1
+    this.#sendControl({ type: 'ping', ts: Date.now() })
   }
 
   #lose({ message, code, reason }: LostConnection) {
@@ -141,7 +171,7 @@ export class TazuWsClient {
     })
     this.#isConnected = false
     clearInterval(this.#ping)
-    if (this.#isClosed || !wasConnected) return
+    if (this.#closing || !wasConnected) return
     this.options.onError({ code: 'WS_CLOSED', message: `连接已断开 (code=${code})`, fatal: true })
   }
 
@@ -149,6 +179,9 @@ export class TazuWsClient {
     const event = readServerEvent(bytes)
     if (!event) return
     tazuLog('ws_message', describeEvent(event))
+    this.#lastSign = performance.now()
+    if (event.type === 'pong') this.#unansweredPings -= 1
+    if (event.type === 'session_ended') this.#hasEnded = true
     if (event.type === 'error') this.options.onError(event.content)
     else this.options.onEvent(event)
   }

@@ -42,6 +42,7 @@ export default {
       recognitionPaused: 'Recognition Paused',
       tazuTitle: 'Tazu',
       saveContentFailed: 'Network error, failed to save content',
+      saveUnconfirmed: 'Could not confirm that everything was saved. Please check the history',
       aiAnswering: 'Answering',
       aiReceiving: 'Receiving',
       emptyHistory: 'No history records',

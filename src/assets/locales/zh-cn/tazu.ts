@@ -42,6 +42,7 @@ export default {
       recognitionPaused: '识别暂停',
       tazuTitle: 'Tazu',
       saveContentFailed: '网络异常，保存内容失败',
+      saveUnconfirmed: '无法确认内容已全部保存，请查看历史记录',
       aiAnswering: '正在回答中',
       aiReceiving: '接收中',
       emptyHistory: '暂无历史记录',

@@ -18,6 +18,8 @@ export interface TazuIpcResult {
   error?: string
   /** The diagnostic log file, in the answer of `log` only. */
   path?: string
+  /** The service has all of the session, in the answer of `stop` only. */
+  isSaved?: boolean
 }
 
 export interface TazuTranscript {
