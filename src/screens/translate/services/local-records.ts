@@ -12,20 +12,27 @@ export interface LocalRecord extends TextRecordParams {
 }
 
 interface StoredRecord extends LocalRecord {
-  /** Whose expired login the record was made after: nobody else may take it along into an account. */
+  /** Who made the record after an expired login, or signed in with it: nobody else sees it any more. */
   owner?: string
 }
 
-/** Newest first; beside a login only what may go into its account. */
+/** Newest first. */
 export function readLocalRecords(): LocalRecord[] {
   return readAll()
-    .filter(isOffered)
+    .filter(isVisible)
     .map(({ owner, ...record }) => record)
 }
 
-function isOffered({ owner }: StoredRecord) {
-  const user = useUserStore()
-  return !owner || !user.isLoggedIn || owner === user.owner
+const isVisible = ({ owner }: StoredRecord) => !owner || owner === useUserStore().owner
+
+/**
+ * Gives the records to the user who is signing in with them, before they are sent. Answers those that
+ * had an owner already: an earlier upload may have brought them to the service.
+ */
+export function claimLocalRecords() {
+  const records = readAll()
+  write(records.map(record => (isVisible(record) ? withOwner(record) : record)))
+  return records.filter(record => record.owner && isVisible(record))
 }
 
 function readAll(): StoredRecord[] {
@@ -53,7 +60,10 @@ function write(records: StoredRecord[]) {
 
 export function addLocalRecord(params: TextRecordParams) {
   const recordId = crypto.randomUUID()
-  write([withOwner({ recordId, ...params }), ...readAll()].slice(0, MAX_COUNT))
+  const records = readAll()
+  const surplus = records.filter(isVisible).slice(MAX_COUNT - 1)
+  const kept = records.filter(record => !surplus.includes(record))
+  write([withOwner({ recordId, ...params }), ...kept])
   return recordId
 }
 

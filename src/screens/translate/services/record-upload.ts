@@ -4,14 +4,16 @@ import { batchSyncWebTextTranRecord, fetchRecordList } from '../../foundation/ap
 import { dataOf } from '../../foundation/request'
 import { holdLogin } from '../../foundation/same-login'
 import { showNetworkError, showRequestFailure } from '../../foundation/speech-cloud'
-import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
 import { readCloudRecords } from './cloud-records'
-import { type LocalRecord, readLocalRecords, removeLocalRecords } from './local-records'
+import {
+  claimLocalRecords,
+  type LocalRecord,
+  readLocalRecords,
+  removeLocalRecords,
+} from './local-records'
 
 const NAME = 'text-tran-record-upload'
-/** Set while an upload waits for its answer. Found later, it means that the answer was lost. */
-const UNANSWERED_KEY = 'text-tran-record-unanswered'
 /** More than any list shows: the user may have gone on translating since. */
 const SEARCHED = 60
 /** What this window has changed reaches the others a moment later. */
@@ -49,13 +51,11 @@ async function upload() {
   if (records.length === 0) return undefined
   const isSameLogin = holdLogin()
   try {
-    const cloudIds = localStorage.getItem(UNANSWERED_KEY)
-      ? await findUploaded(records)
-      : new Map<string, string>()
+    const cloudIds = await findUploaded(claimLocalRecords())
     if (!isSameLogin()) return undefined
     const missing = records.filter(({ recordId }) => !cloudIds.has(recordId))
     if (missing.length > 0) {
-      const { code, desc, data } = await send(missing)
+      const { code, desc, data } = await batchSyncWebTextTranRecord(missing)
       if (code !== SUCCESS) {
         if (desc) toast.error(desc)
         else showNetworkError()
@@ -75,24 +75,17 @@ async function upload() {
   }
 }
 
-async function send(records: LocalRecord[]) {
-  store(UNANSWERED_KEY, 'true')
-  const reply = await batchSyncWebTextTranRecord(records)
-  localStorage.removeItem(UNANSWERED_KEY)
-  return reply
-}
-
 /** The records that an upload without an answer has brought to the service after all. */
 async function findUploaded(records: LocalRecord[]) {
+  const found = new Map<string, string>()
+  if (records.length === 0) return found
   const search = { pageSize: SEARCHED, platform: ['Web'] }
   const left = readCloudRecords(dataOf(await fetchRecordList('Web', 'text', search)))
-  const found = new Map<string, string>()
   for (const record of records) {
     const place = left.findIndex(other => hasSameContent(record, other))
     const [twin] = place < 0 ? [] : left.splice(place, 1)
     if (twin) found.set(record.recordId, twin.recordId)
   }
-  localStorage.removeItem(UNANSWERED_KEY)
   return found
 }
 

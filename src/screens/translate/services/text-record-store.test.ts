@@ -218,6 +218,33 @@ it('keeps what was made after an expired login for its user', async () => {
   expect(cloud.records.map(({ srcText }) => srcText)).toEqual(['mine'])
 })
 
+it('keeps texts from before a login for its user when their upload fails', async () => {
+  const user = useUserStore()
+  const records = useTextTranRecordStore()
+  await records.handleRecord(pair('mine'))
+  cloud.refusal = '999999'
+  await signIn('me')
+  await settle()
+  user.$patch({ isLoggedIn: false, owner: '' })
+  await settle()
+  expect(records.recordList).toEqual([])
+
+  cloud.refusal = ''
+  for (let i = 1; i <= 15; i++) {
+    records.startNewRecord()
+    await records.handleRecord(pair(`text ${i}`))
+  }
+  await signIn('somebody else')
+  await settle()
+  expect(cloud.records).toHaveLength(15)
+  user.$patch({ isLoggedIn: false, owner: '' })
+  await settle()
+  cloud.records = []
+  await signIn('me')
+  await settle()
+  expect(cloud.records.map(({ srcText }) => srcText)).toEqual(['mine'])
+})
+
 it("uploads nothing into another user's account after a look for a lost upload", async () => {
   const user = useUserStore()
   const records = useTextTranRecordStore()
