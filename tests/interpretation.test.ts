@@ -231,6 +231,7 @@ it('comes back and says why when the service no longer knows the login', async (
   await until(async () =>
     expect(await page.getByText('Login information expired. Log in again.').count()).toBe(1),
   )
+  await until(() => expect(page.url()).toContain('#/text-translate'))
   await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
   await until(async () => expect(await stateOf('floating-subtitle')).toBeUndefined())
   const capture = captureOf(app)

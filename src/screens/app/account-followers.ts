@@ -12,6 +12,16 @@ import { HOME, router, whiteList } from './routes'
 export function keepInStepWithAccount() {
   const user = useUserStore()
 
+  // Told here alone, whichever service has found it out.
+  watch(
+    () => user.hasExpired,
+    hasExpired => {
+      if (!hasExpired) return
+      toast.error(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
+      if (!whiteList.includes(router.currentRoute.value.path)) void router.push(HOME)
+    },
+  )
+
   watch(
     () => user.isLoggedIn && user.userInfo?.userid,
     (userid, former) => {
@@ -23,15 +33,6 @@ export function keepInStepWithAccount() {
       if (userid && user.userInfo) bindCollectorUser(userid, user.userInfo)
     },
     { immediate: true },
-  )
-
-  // Pages that need a login are left with it, whatever they were doing then.
-  watch(
-    () => user.hasExpired,
-    hasExpired => {
-      if (!hasExpired || whiteList.includes(router.currentRoute.value.path)) return
-      toast.error(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
-    },
   )
 
   watch(

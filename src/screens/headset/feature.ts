@@ -1,8 +1,6 @@
 import { onScopeDispose, watch } from 'vue'
 import type { Feature } from '../app/features'
 import { REALTIME_TASK_IDS } from '../app/takeover'
-import { useI18nMessageGlobal } from '../foundation/locales'
-import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { useHeadsetStore } from './earbuds/headset-store'
 import AiSimulSessionDialogs from './session/AiSimulSessionDialogs.vue'
@@ -44,10 +42,6 @@ export default {
       return snapshot.status !== 'idle' || isStarting ? 'active' : 'idle'
     },
     async stop(reason) {
-      if (reason === 'fatalError') {
-        // The words go away under the user's eyes, so the reason is told.
-        toast.warning(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
-      }
       const result = await useAiSimulSessionStore().stop(reason)
       if (!result.ok) throw new Error(result.error.message)
     },

@@ -1,8 +1,6 @@
 import type { Feature } from '../app/features'
 import { REALTIME_TASK_IDS } from '../app/takeover'
 import { forgetWithUser } from '../foundation/belongings'
-import { useI18nMessageGlobal } from '../foundation/locales'
-import { toast } from '../foundation/toast'
 import { useTazuStore } from './tazu-store'
 
 export default {
@@ -21,8 +19,6 @@ export default {
     },
     async stop(reason) {
       const tazu = useTazuStore()
-      if (reason === 'fatalError')
-        toast.warning(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
       tazu.abortSteps()
       const { isLive } = tazu
       if (!(await tazu.stopRecording())) throw new Error('The instant answers do not end')

@@ -38,10 +38,6 @@ export default {
     },
     async stop(reason) {
       if (reason === 'user' || reason === 'fatalError') desktopBridge?.si.restoreMainWindow()
-      if (reason === 'fatalError') {
-        // The captions go away under the user's eyes, so the reason is told.
-        toast.warning(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
-      }
       const interpretation = useSimultaneousInterpretationStore()
       const ended = interpretation.stop()
       // Who comes next needs the sound, and not what the service still says to the end.

@@ -151,9 +151,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
 
   /** Whoever ends a recording after the login has run out learns of it only now. */
   function expirePastLogin() {
-    if (status.value !== 'idle' || !isRecordingLogin()) return
-    useUserStore().expire()
-    toast.warning(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
+    if (status.value === 'idle' && isRecordingLogin()) useUserStore().expire()
   }
 
   function announcePastFailure(error: RecorderError) {

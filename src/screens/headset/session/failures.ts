@@ -16,7 +16,6 @@ const texts: Readonly<Record<string, string>> = {
   durationLimitUnavailable: 'unavailable',
   '000009': 'sessionDialogs.serverEndTimeout',
   unauthorized: 'sessionDialogs.loginExpired',
-  [LOGIN_EXPIRED]: 'sessionDialogs.loginExpired',
 }
 
 const text = (key: string) =>
@@ -26,6 +25,9 @@ const text = (key: string) =>
 
 /** What went wrong, in the user's language. */
 export function describeError({ code, recoverable }: AiSimulError) {
+  // In the words that take the user from the page, so that both are one message.
+  if (code === LOGIN_EXPIRED)
+    return useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn')
   const other = recoverable ? 'sessionDialogs.recoverableError' : 'sessionDialogs.fatalError'
   return text(texts[code] ?? other)
 }
@@ -41,8 +43,7 @@ export function announceError(error: AiSimulError, pauseCause: AiSimulPauseCause
     toast.warning(text('sessionDialogs.servicePaused'))
     return
   }
-  const isMild =
-    error.code !== LOGIN_EXPIRED && (error.recoverable || error.code === 'greetingFailed')
+  const isMild = error.recoverable || error.code === 'greetingFailed'
   toast[isMild ? 'warning' : 'error'](describeError(error))
 }
 

@@ -134,9 +134,9 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
       case 'error':
         snapshot.value = { ...snapshot.value, lastError: event.error }
         lastErrorEvent.value = event.error
-        // The failed command tells of it itself.
-        if (commandsRunning.value === 0) announceError(event.error, snapshot.value.pauseCause)
         if (event.error.code === LOGIN_EXPIRED) logoutAfterEnd = true
+        // The failed command tells of it itself.
+        else if (commandsRunning.value === 0) announceError(event.error, snapshot.value.pauseCause)
         break
       case 'floatingWindow':
         floatingWindowVisible.value = event.visible

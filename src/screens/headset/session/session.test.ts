@@ -217,7 +217,7 @@ describe('the start', () => {
     [
       'when the engine refuses',
       () => engine.start.mockResolvedValue(refused('070007')),
-      /Sign in again/,
+      /Log in again/,
     ],
   ])('fails with words for the user %s', async (_, arrange, message) => {
     const store = await openStore()
@@ -225,7 +225,7 @@ describe('the start', () => {
     const result = await store.start('general')
     expect(!result.ok && result.error.message).toMatch(message)
     expect(store.loading).toBe(false)
-    expect(user.expire).toHaveBeenCalledTimes(message.test('Sign in again') ? 1 : 0)
+    expect(user.expire).toHaveBeenCalledTimes(message.test('Log in again') ? 1 : 0)
   })
 
   it.each([

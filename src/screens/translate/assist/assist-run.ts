@@ -120,8 +120,8 @@ export function useAssistRun({ messages, onText, onFinished, onRefused }: Assist
     errorCode.value = code
     errorMessage.value = description
     onRefused()
-    toast.error(messageOf(code))
     if (code === LOGON_FAILED) user.expire()
+    else toast.error(messageOf(code))
   }
 
   const messageOf = (code: string) =>
