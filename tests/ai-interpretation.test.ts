@@ -155,6 +155,33 @@ it('names the earbud that a pause began with, also when it is back', async () =>
   expect(await dialog.isVisible()).toBe(true)
 })
 
+it('keeps the words when the network is lost, and tells of microphones that stay open', async () => {
+  await start()
+  await shown(conversation[0]!.translation)
+  service.control.conversations.stall('local')
+  service.control.conversations.stall('remote')
+  await page.context().setOffline(true)
+  await shown('Network error. Please check connection and retry')
+  await page.context().setOffline(false)
+  await button('Pause or resume').click()
+  await shown(conversation[1]!.translation)
+  await shown(conversation[0]!.translation)
+
+  headset.set({ failing: ['recorder.stop'] })
+  await button('Stop').click()
+  const notice = page.getByText('The earbuds are still listening.')
+  await notice.waitFor()
+  headset.set({})
+  await notice.waitFor({ state: 'hidden' })
+})
+
+it('can be stopped while the service does not answer its start', async () => {
+  service.control.next('/earphoneisttrans/trans', { silent: true }, 2)
+  await button('Start').click()
+  await button('Stop').click()
+  await button('Start').waitFor({ timeout: 5000 })
+})
+
 it('takes the place of another live task, and gives way to one', async () => {
   await startTask(page)
   await button('Start').click()

@@ -239,7 +239,7 @@ export const contract = {
   aiSimultaneousInterpretation: {
     downloadLanguageConfig: request<(url: string) => Uint8Array>(),
     start: request<(options: AiSimulStartOptions) => AiSimulCommandResult>(),
-    pause: request<() => AiSimulCommandResult>(),
+    pause: request<(cause?: 'user' | 'networkError') => AiSimulCommandResult>(),
     resume: request<() => AiSimulCommandResult>(),
     stop: request<(reason?: AiSimulEndReason) => AiSimulCommandResult>(),
     updateLanguage: request<(update: AiSimulLanguageUpdate) => AiSimulCommandResult>(),

@@ -56,9 +56,14 @@ export class HeadsetService {
   private readonly queue = new HeadsetCommandQueue()
   private readonly events = new Listeners<HeadsetEvent>('[HeadsetService] event listener failed:')
   private readonly data = new Listeners<HeadsetDataFrame>('[HeadsetService] data listener failed:')
-  private readonly unstopped = new UnstoppedRecorder(sessionId =>
-    this.enqueueCommand('stopRecorder', sdk => sdk.recorder.stop(sessionId)),
-  )
+  private readonly unstopped = new UnstoppedRecorder(async sessionId => {
+    try {
+      await this.enqueueCommand('stopRecorder', sdk => sdk.recorder.stop(sessionId))
+    } catch (error) {
+      // Earbuds that hold no such recording any more refuse to stop it for good.
+      if ((await this.getSnapshot()).activeSessionId === sessionId) throw error
+    }
+  })
   private readonly isSupported: boolean
   /** Pending or done; a failed one is forgotten, so that the next call tries again. */
   private loading: Promise<HeadsetSdkManager> | undefined

@@ -39,7 +39,7 @@ export function registerAiSimultaneousInterpretationIpc() {
   serve('aiSimultaneousInterpretation', {
     downloadLanguageConfig,
     start: options => sessions.start(parseStartOptions(options)),
-    pause: () => sessions.pause(),
+    pause: cause => sessions.pause(cause === 'networkError' ? cause : 'user'),
     resume: () => sessions.resume(),
     stop: reason => sessions.stop(parseEndReason(reason)),
     updateLanguage: update => sessions.updateLanguage(parseLanguageUpdate(update)),

@@ -1,6 +1,5 @@
-/** Doubles with every retry, so that earbuds that hang hold up little else. */
-const FIRST_DELAY = 1000
-const MOST_RETRIES = 5
+/** In milliseconds; grows with every retry, so that earbuds that hang hold up little else. */
+export const retryDelay = (retries: number) => Math.min(1000 * 2 ** retries, 60_000)
 
 /** A recorder that could not be stopped is tried again: its microphones must not stay open unseen. */
 export class UnstoppedRecorder {
@@ -26,11 +25,11 @@ export class UnstoppedRecorder {
     const results = await Promise.allSettled(stops)
     if (results.every(({ status }) => status === 'fulfilled')) return
     this.retries += 1
-    if (this.retries < MOST_RETRIES) this.retryLater()
+    this.retryLater()
   }
 
   private retryLater() {
     clearTimeout(this.timer)
-    this.timer = setTimeout(() => this.retry(), FIRST_DELAY * 2 ** this.retries)
+    this.timer = setTimeout(() => this.retry(), retryDelay(this.retries))
   }
 }

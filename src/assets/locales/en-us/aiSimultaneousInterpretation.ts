@@ -123,6 +123,7 @@ export default {
           'Translation cannot continue. End this session and start a new one',
         deviceDisconnected: 'Device disconnected. Translation paused',
       },
+      microphonesOpen: 'The earbuds are still listening. Put them in their case to be safe.',
       sessionDialogs: {
         fullDisconnectTitle: 'Vessla Buds disconnected',
         fullDisconnectDescription:

@@ -119,6 +119,7 @@ export default {
         durationLimitDescription: '无法继续翻译，请结束并开启新翻译',
         deviceDisconnected: '设备已断连，翻译已暂停',
       },
+      microphonesOpen: '耳机麦克风尚未关闭，请先将耳机放回充电盒',
       sessionDialogs: {
         fullDisconnectTitle: 'Vessla Buds已断连',
         fullDisconnectDescription:

@@ -260,7 +260,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
     return { voiceName: speech?.speakers?.[0]?.voiceName ?? '', speed: speech?.speed ?? 50 }
   }
 
-  const pause = () => command(() => useEngine().pause())
+  const pause = (cause?: 'networkError') => command(() => useEngine().pause(cause))
   const resume = () => command(() => useEngine().resume())
 
   function stop(reason: AiSimulEndReason = 'user') {

@@ -13,13 +13,12 @@ import { startGreeting } from './greeting'
 import { startDurationCheck, startNoContentTimer } from './limits'
 import { maskIdentifier } from './mask-identifier'
 import type { AiSimulProtocolConfig } from './protocol'
-import { AUTO_RETRY_DELAYS_MS } from './reconnect'
+import { AUTO_RETRY_DELAYS_MS, waitWhile } from './reconnect'
 import { startRecorder } from './recorder'
 import type { Session } from './session'
 import { DURATION_LIMIT_REACHED, normalizeError } from './session-error'
 import { COMPRESSION_RATIO } from './session-uplink'
 import { cleanUp } from './stop'
-import { wait } from './time-limit'
 
 const cancelled = () => new Error('AI simul start was cancelled')
 
@@ -55,7 +54,7 @@ export async function activateSession(
 
   engine.openMediaGate(session)
   startDurationCheck(engine, session)
-  engine.setStatus('running', undefined, true)
+  engine.setStatus('running')
   startNoContentTimer(engine, session)
   startGreeting(engine, session, protocol)
 }
@@ -80,7 +79,7 @@ async function connectWithRetries(
       const twinRecordId = randomUUID()
       for (const route of Object.values(session.routes))
         Object.assign(route, { twinRecordId, recordId: undefined })
-      await wait(delayMs)
+      await waitWhile(() => !session.cancelRequested, delayMs)
       if (session.cancelRequested) throw cancelled()
       createClients(engine, session, protocol)
     }

@@ -38,6 +38,13 @@ export class DeviceAvailability {
     this.#right = false
   }
 
+  /** Complete, as at the beginning, until more is known. */
+  regain() {
+    this.#connected = true
+    this.#left = true
+    this.#right = true
+  }
+
   /** An earbud of which nothing is said stays as it was. */
   updateEarbuds({ leftState, rightState }: HeadsetDeviceInfo) {
     if (leftState !== undefined) this.#left = isEarbudConnected(leftState)

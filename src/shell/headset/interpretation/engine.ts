@@ -31,10 +31,11 @@ export interface EngineOptions {
   application: { mode: string; appVersion: string; platform: string; arch: string }
 }
 
-const idleSnapshot = (): AiSimulSnapshot => ({
+/** What follows from the session as it stands is worked out whenever somebody asks. */
+type Derived = 'canResume' | 'disconnectedSide' | 'translationElapsedMs'
+
+const idleSnapshot = (): Omit<AiSimulSnapshot, Derived> => ({
   status: 'idle',
-  canResume: false,
-  translationElapsedMs: 0,
   transcriptRevision: 0,
   transcriptItems: [],
   listening: { self: 'bilingual', peer: 'bilingual' },
@@ -85,8 +86,7 @@ export class Engine {
   }
 
   getSnapshot(): AiSimulSnapshot {
-    this.#refreshTime()
-    return structuredClone(this.snapshot)
+    return { ...structuredClone(this.snapshot), ...this.#derived }
   }
 
   success(): AiSimulCommandResult {
@@ -103,11 +103,11 @@ export class Engine {
   }
 
   /** Begins anew, for a start or after an end. */
-  resetSnapshot(change: Partial<AiSimulSnapshot> = {}) {
+  resetSnapshot(change: Partial<Engine['snapshot']> = {}) {
     this.snapshot = { ...idleSnapshot(), ...change }
   }
 
-  setStatus(status: AiSimulStatus, pauseCause?: AiSimulPauseCause, canResume = false) {
+  setStatus(status: AiSimulStatus, pauseCause?: AiSimulPauseCause) {
     const { snapshot, session } = this
     if (session && status !== snapshot.status) {
       const details = { from: snapshot.status, to: status, pauseCause }
@@ -115,25 +115,13 @@ export class Engine {
     }
     snapshot.status = status
     snapshot.pauseCause = pauseCause
-    snapshot.canResume = canResume
-    if (status === 'running') {
-      snapshot.disconnectedSide = undefined
-      snapshot.lastError = undefined
-    }
+    if (status === 'running') snapshot.lastError = undefined
     this.emitStatus()
   }
 
   emitStatus() {
-    this.#refreshTime()
-    const { status, pauseCause, canResume, disconnectedSide, translationElapsedMs } = this.snapshot
-    this.emit({
-      type: 'status',
-      status,
-      pauseCause,
-      canResume,
-      disconnectedSide,
-      translationElapsedMs,
-    })
+    const { status, pauseCause } = this.snapshot
+    this.emit({ type: 'status', status, pauseCause, ...this.#derived })
   }
 
   /** Tells the windows of a failure, and keeps it for those that ask later. */
@@ -150,7 +138,6 @@ export class Engine {
   closeMediaGate(session: Session) {
     session.translationTime.stop()
     session.recorderTime.stop()
-    this.#refreshTime()
     session.mediaGateOpen = false
     session.uplink.reset()
   }
@@ -165,8 +152,18 @@ export class Engine {
     this.closeSpeechGate(session)
   }
 
-  #refreshTime() {
-    if (this.session)
-      this.snapshot.translationElapsedMs = Math.round(this.session.translationTime.elapsed)
+  /** A session that has lasted as long as it may can only be ended. */
+  get canResume() {
+    const { status, pauseCause } = this.snapshot
+    if (status !== 'paused') return status === 'running'
+    return pauseCause !== 'sessionDurationLimit' && this.session?.device.isAvailable === true
+  }
+
+  get #derived(): Pick<AiSimulSnapshot, Derived> {
+    return {
+      canResume: this.canResume,
+      disconnectedSide: this.session?.device.missingEarbud,
+      translationElapsedMs: Math.round(this.session?.translationTime.elapsed ?? 0),
+    }
   }
 }

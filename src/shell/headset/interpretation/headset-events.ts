@@ -12,7 +12,7 @@ import { activateWaitingSession } from './activation'
 import { closeClients } from './connections'
 import type { Engine } from './engine'
 import { summarizeEvent } from './headset-summary'
-import { canResumeAfter, pauseHeadset, pauseSession } from './pause'
+import { pauseHeadset, pauseSession } from './pause'
 import { refreshDeviceAvailability, silenceLater } from './recorder'
 import { resumeSession } from './resume'
 import type { Session } from './session'
@@ -138,7 +138,6 @@ function meetError(engine: Engine, session: Session, payload: unknown) {
 
 function loseDevice(engine: Engine, session: Session) {
   session.device.lose()
-  engine.snapshot.disconnectedSide = undefined
   closeGates(engine, session)
   engine.react(() => pauseForDevice(engine, session, 'deviceDisconnected'))
 }
@@ -149,18 +148,15 @@ function closeGates(engine: Engine, session: Session) {
 }
 
 function meetDeviceAgain(engine: Engine, session: Session) {
+  session.device.regain()
   engine.react(async () => {
     if (!engine.isCurrent(session)) return
     await refreshDeviceAvailability(engine, session)
-    showAvailability(engine, session)
+    // A paused session says anew whether it can go on.
+    engine.emitStatus()
+    // Nobody could tell of a call that began or ended meanwhile.
+    meetWorkState(engine, session, await engine.headset.getWorkState())
   })
-}
-
-/** A paused session says anew whether it can go on. */
-function showAvailability(engine: Engine, session: Session) {
-  const { status, pauseCause } = engine.snapshot
-  if (status === 'paused')
-    engine.setStatus('paused', pauseCause, canResumeAfter(session, pauseCause))
 }
 
 async function pauseForDevice(
@@ -192,10 +188,9 @@ async function refreshEarConnectionState(engine: Engine, session: Session) {
 function applyEarConnectionState(engine: Engine, session: Session, info: HeadsetDeviceInfo) {
   const { device } = session
   device.updateEarbuds(info)
-  engine.snapshot.disconnectedSide = device.missingEarbud
   const hasBoth = !device.missingEarbud && !device.hasNoEarbud
   if (!hasBoth) closeGates(engine, session)
-  if (engine.snapshot.status === 'paused') return showAvailability(engine, session)
+  if (engine.snapshot.status === 'paused') return engine.emitStatus()
   if (!hasBoth) pauseIfIncomplete(engine, session, engine.isRunning(session))
 }
 

@@ -9,7 +9,6 @@ import {
 } from './connections'
 import type { Engine } from './engine'
 import { startGreeting } from './greeting'
-import { canResumeAfter } from './pause'
 import { SIDES } from './protocol'
 import { silenceRecorder } from './recorder'
 import type { Session } from './session'
@@ -51,7 +50,7 @@ export async function updateLanguage(
     await silenceRecorder(engine, session)
     const error = normalizeError(failure, true)
     engine.log(session, 'languageUpdateFailed', { code: error.code, message: error.message })
-    engine.setStatus('paused', 'networkError', canResumeAfter(session, 'networkError'))
+    engine.setStatus('paused', 'networkError')
     engine.raise(error)
     return engine.failure(error)
   }
@@ -81,7 +80,7 @@ async function restartRoutes(engine: Engine, session: Session, update: AiSimulLa
   engine.openMediaGate(session)
   // The earbuds have gone on recording; the time of the switch doesn't count.
   session.recorderTime.start()
-  engine.setStatus('running', undefined, true)
+  engine.setStatus('running')
   startGreeting(engine, session, protocol)
 }
 

@@ -37,10 +37,9 @@ export async function pauseSession(
     await pauseHeadset(engine, session, cause, recorderAlreadyInterrupted)
     const { completed } = await finishClients(session, false)
     closeClients(session)
-    const isDevicePause = recorderAlreadyInterrupted || deviceCauses.includes(cause)
     if (completed < SIDES.length) {
-      const event = incompleteFinish[cause] ?? (isDevicePause && 'devicePauseWsFinishIncomplete')
-      if (!event) throw new Error('AI simul pause did not complete on both routes')
+      if (cause === 'user') throw new Error('AI simul pause did not complete on both routes')
+      const event = incompleteFinish[cause] ?? 'devicePauseWsFinishIncomplete'
       engine.log(session, event, { completedRoutes: completed })
     }
   } catch (failure) {
@@ -48,14 +47,10 @@ export async function pauseSession(
   }
   engine.transcripts.forceSegmentation(session.routes)
   engine.publisher.publish(true)
-  engine.setStatus('paused', cause, canResumeAfter(session, cause))
-  engine.log(session, 'pauseCompleted', { cause, canResume: snapshot.canResume })
+  engine.setStatus('paused', cause)
+  engine.log(session, 'pauseCompleted', { cause, canResume: engine.canResume })
   return engine.success()
 }
-
-/** A session that has lasted as long as it may can only be ended. */
-export const canResumeAfter = ({ device }: Session, cause: AiSimulPauseCause | undefined) =>
-  cause !== 'sessionDurationLimit' && device.isAvailable
 
 export async function pauseHeadset(
   engine: Engine,

@@ -4,7 +4,6 @@ import type { AiSimulError, AiSimulSide } from '../../bridge/contract'
 import { closeClients, connectClientPair, createClients, finishClients } from './connections'
 import type { Engine } from './engine'
 import { reachDurationLimit } from './limits'
-import { canResumeAfter } from './pause'
 import { silenceRecorder } from './recorder'
 import { goOn } from './resume'
 import type { Session } from './session'
@@ -107,11 +106,11 @@ async function reconnect(
   const message = 'AI simultaneous interpretation network reconnection failed'
   const error =
     cause === 'serviceError' && lastError ? lastError : recoverableError('networkError', message)
-  engine.setStatus('paused', cause, canResumeAfter(session, cause))
+  engine.setStatus('paused', cause)
   engine.raise({ ...error, recoverable: true })
 }
 
-async function waitWhile(isWanted: () => boolean, milliseconds: number) {
+export async function waitWhile(isWanted: () => boolean, milliseconds: number) {
   const end = performance.now() + milliseconds
   while (isWanted() && performance.now() < end)
     await wait(Math.min(CANCEL_CHECK_MS, Math.max(1, end - performance.now())))

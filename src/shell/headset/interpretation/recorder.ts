@@ -1,6 +1,7 @@
 /** The headset and its recorder, as a session finds them when it goes on. */
 import { randomUUID } from 'node:crypto'
 import { serializeHeadsetError } from '@/common/headset-error'
+import { retryDelay } from '../unstopped-recorder'
 import { isReady } from './device-availability'
 import type { Engine } from './engine'
 import { summarizeHeadsetSnapshot } from './headset-summary'
@@ -10,11 +11,7 @@ import { normalizeError } from './session-error'
 import { LEASE_OWNER } from './session-headset'
 import { COMPRESSION_RATIO } from './session-uplink'
 
-/** Doubles with every retry, since earbuds that hang hold up whatever else is asked of a session. */
-const FIRST_SILENCE_DELAY_MS = 1000
-const MOST_SILENCE_RETRIES = 5
-
-/** Never fails: a headset that can't be asked is not available. */
+/** Never fails: of a headset that can't be asked holds what its events have told. */
 export async function refreshDeviceAvailability(engine: Engine, session: Session) {
   const { device } = session
   try {
@@ -28,15 +25,11 @@ export async function refreshDeviceAvailability(engine: Engine, session: Session
   } catch (failure) {
     const { code, message } = normalizeError(failure)
     engine.log(session, 'deviceAvailabilityRefreshFailed', { code, message })
-    device.lose()
   }
-  if (engine.isCurrent(session)) engine.snapshot.disconnectedSide = device.missingEarbud
 }
 
 export async function startRecorder({ headset }: Engine, session: Session) {
   const options = { ...session.recorder, compressionRatio: COMPRESSION_RATIO }
-  // Also a start that fails late may have opened the microphones.
-  session.recorderWasStarted = true
   await headset.startRecorder(options, LEASE_OWNER)
   session.recorderTime.start()
 }
@@ -81,10 +74,11 @@ export function silenceLater(engine: Engine, session: Session, retries = 0) {
       if (activeSessionId === session.recorderSessionId && recorderState === 'recording')
         await engine.headset.pauseRecorder(session.recorderProgress, LEASE_OWNER)
     } catch {
-      if (retries < MOST_SILENCE_RETRIES) silenceLater(engine, session, retries + 1)
+      silenceLater(engine, session, retries + 1)
     }
   }
-  setTimeout(() => engine.react(silence), FIRST_SILENCE_DELAY_MS * 2 ** retries)
+  clearTimeout(session.silenceTimer)
+  session.silenceTimer = setTimeout(() => engine.react(silence), retryDelay(retries))
 }
 
 /** Notes what the headset itself says beside a command that it has refused. */

@@ -3,7 +3,6 @@ import type { AiSimulCommandResult } from '../../bridge/contract'
 import { closeClients, connectClientPair, createClients } from './connections'
 import type { Engine } from './engine'
 import { startNoContentTimer } from './limits'
-import { canResumeAfter } from './pause'
 import { refreshDeviceAvailability, restoreRecorder, silenceRecorder } from './recorder'
 import type { Session } from './session'
 import { normalizeError, recoverableError } from './session-error'
@@ -24,6 +23,11 @@ export async function resumeSession(engine: Engine): Promise<AiSimulCommandResul
   engine.log(session, 'resumeRequested', { pauseCause })
   await refreshDeviceAvailability(engine, session)
   if (!session.device.isAvailable) return failForDevice(engine, session)
+  if (!session.meetingConnected) {
+    // The call was hung up in the pause; the next one resumes the session.
+    engine.setStatus('paused', 'meetingDisconnected')
+    return engine.success()
+  }
 
   engine.setStatus('resuming', pauseCause)
   try {
@@ -39,7 +43,7 @@ export async function resumeSession(engine: Engine): Promise<AiSimulCommandResul
     }
     const error = normalizeError(failure, true)
     engine.log(session, 'resumeFailed', { code: error.code, message: error.message })
-    engine.setStatus('paused', 'networkError', canResumeAfter(session, 'networkError'))
+    engine.setStatus('paused', 'networkError')
     engine.raise(error)
     return engine.failure(error)
   }
@@ -62,7 +66,7 @@ export async function goOn(engine: Engine, session: Session) {
   }
   session.speechGateOpen = true
   engine.openMediaGate(session)
-  engine.setStatus('running', undefined, true)
+  engine.setStatus('running')
 }
 
 function failForDevice(engine: Engine, session: Session) {
@@ -74,7 +78,6 @@ function failForDevice(engine: Engine, session: Session) {
       )
     : recoverableError('deviceDisconnected', 'Headset is disconnected')
   engine.log(session, 'deviceUnavailable', { code: error.code, disconnectedSide: missingEarbud })
-  engine.snapshot.canResume = false
   engine.emitStatus()
   engine.raise(error)
   return engine.failure(error)

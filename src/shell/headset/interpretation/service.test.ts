@@ -80,6 +80,31 @@ it('waits for the meeting, and ends with it', async () => {
   expect(status()).toBe('idle')
 })
 
+it('waits for the next call when it is resumed after the last one was hung up', async () => {
+  await rig.run()
+  const pause = rig.service.pause()
+  await rig.pass(100)
+  await pause
+  rig.headset.emit('workStateChanged', { state: 0 })
+  expect(await rig.service.resume()).toMatchObject({
+    ok: true,
+    snapshot: { status: 'paused', pauseCause: 'meetingDisconnected' },
+  })
+  rig.headset.emit('workStateChanged', { state: 4 })
+  await rig.pass(100)
+  expect(status()).toBe('running')
+})
+
+it('finds the call that began while the headset was away', async () => {
+  rig.headset.workState = 0
+  await rig.run()
+  rig.headset.emit('deviceDisconnected', { deviceId: 'headset-1' })
+  rig.headset.workState = 4
+  rig.headset.emit('deviceConnected', { deviceId: 'headset-1', name: 'Headset' })
+  await rig.pass(200)
+  expect(status()).toBe('running')
+})
+
 it('tries to connect four times, each with new records, then says why and lets the next start', async () => {
   rig.cloud.handshakes = Array(8).fill('500000')
   const start = rig.service.start(startOptions())
@@ -130,6 +155,35 @@ it('rests with a reason when nobody answers any more, and can be resumed', async
 })
 
 it.each([
+  ['the network is gone', 'networkError', () => rig.service.pause('networkError')],
+  ['nobody has spoken', 'noContent', () => rig.pass(5 * 60_000)],
+] as const)(
+  'keeps a session that pauses because %s, though the service confirms no end',
+  async (_, cause, pause) => {
+    await rig.run()
+    rig.cloud.confirms = false
+    void pause()
+    await rig.pass(5 * 60_000 + 9000)
+    expect(rig.service.getSnapshot()).toMatchObject({
+      status: 'paused',
+      pauseCause: cause,
+      canResume: true,
+    })
+    void rig.service.resume()
+    await rig.pass(100)
+    expect(status()).toBe('running')
+  },
+)
+
+it('says that the session is over when the headset does not let it pause', async () => {
+  await rig.run()
+  rig.headset.hanging.add('recorder.pause')
+  const pause = rig.service.pause()
+  await rig.pass(30_000)
+  expect(await pause).toMatchObject({ error: { recoverable: false }, snapshot: { status: 'idle' } })
+})
+
+it.each([
   [
     'obeys a resume only after it was given up',
     async () => {
@@ -162,6 +216,26 @@ it.each([
   expect(rig.headset.isRecording).toBe(false)
 })
 
+it.each([
+  ['paused', 'recorder.pause', () => rig.cloud.latest('remote').cut()],
+  ['idle', 'recorder.stop', () => rig.service.stop()],
+])(
+  'closes the microphones of a session that is %s, however long the headset refuses',
+  async (rest, call, end) => {
+    await rig.run()
+    rig.headset.failing.add(call)
+    rig.cloud.handshakes = Array(6).fill('refuse')
+    void end()
+    await rig.pass(20 * 60_000)
+    expect(status()).toBe(rest)
+    expect(rig.headset.isRecording).toBe(true)
+    expect(rig.headset.named(call).length).toBeLessThan(30)
+    rig.headset.failing.clear()
+    await rig.pass(61_000)
+    expect(rig.headset.isRecording).toBe(false)
+  },
+)
+
 it('stops at once while a silent service is waited for, and ends the record that it can', async () => {
   rig.cloud.handshakes = ['', 'silent']
   const start = rig.run()
@@ -169,6 +243,13 @@ it('stops at once while a silent service is waited for, and ends the record that
   void rig.service.stop()
   await rig.pass(500)
   expect(await start).toMatchObject({ ok: false, snapshot: { status: 'idle' } })
+
+  rig.cloud.handshakes = Array(2).fill('refuse')
+  void rig.service.start(startOptions())
+  await rig.pass(100)
+  void rig.service.stop()
+  await rig.pass(500)
+  expect(rig.headset.isRecording).toBe(false)
 
   await rig.run()
   const pause = rig.service.pause()
@@ -220,6 +301,23 @@ it('pauses for a lost earbud, and goes on with both', async () => {
   await rig.pass(100)
   expect(await resume).toMatchObject({ ok: true })
   expect(rig.cloud.records.size).toBe(2)
+})
+
+it('can be resumed though the headset, found again, does not tell how it is', async () => {
+  await rig.run()
+  rig.headset.emit('deviceDisconnected', { deviceId: 'headset-1' })
+  await rig.pass(100)
+  expect(rig.service.getSnapshot().canResume).toBe(false)
+  rig.headset.hanging.add('getSnapshot')
+  rig.headset.emit('deviceConnected', { deviceId: 'headset-1', name: 'Headset' })
+  await rig.pass(6000)
+  const resume = rig.service.resume()
+  await rig.pass(20_000)
+  expect(await resume).toMatchObject({ ok: false, snapshot: { status: 'paused', canResume: true } })
+  rig.headset.hanging.clear()
+  void rig.service.resume()
+  await rig.pass(100)
+  expect(status()).toBe('running')
 })
 
 it('does not run on with one earbud that was lost while it resumed', async () => {

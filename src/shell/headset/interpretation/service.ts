@@ -37,8 +37,8 @@ export class AiSimultaneousInterpretationService {
     return this.#engine.enqueue(() => startSession(this.#engine, options))
   }
 
-  pause() {
-    return this.#engine.enqueue(() => pauseSession(this.#engine, 'user'))
+  pause(cause: 'user' | 'networkError' = 'user') {
+    return this.#engine.enqueue(() => pauseSession(this.#engine, cause))
   }
 
   resume() {

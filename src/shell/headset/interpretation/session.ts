@@ -41,7 +41,6 @@ export class Session implements DiagnosticContext {
   clients: Partial<Record<AiSimulSide, EarphoneWsClient>> = {}
   /** Names the headset's recorder session; a recorder that starts afresh gets another. */
   recorderSessionId: string
-  recorderWasStarted = false
 
   /** What the earbuds pick up is sent; translated speech is played. */
   mediaGateOpen = false
@@ -50,6 +49,7 @@ export class Session implements DiagnosticContext {
   meetingConnected = false
   /** A stop was asked for: whatever is under way gives up at its next step. */
   cancelRequested = false
+  /** From here on the microphones may be open. */
   activationStarted = false
   /** Routes that the service has failed, if only for a while. */
   readonly failedSides = new Set<AiSimulSide>()
@@ -59,6 +59,7 @@ export class Session implements DiagnosticContext {
   readonly recorderTime = new Stopwatch()
   durationTimer: NodeJS.Timeout | undefined
   noContentTimer: NodeJS.Timeout | undefined
+  silenceTimer: NodeJS.Timeout | undefined
   greeting: { cancel(): void } | undefined
 
   readonly failures: RouteFailures

@@ -40,10 +40,10 @@ export function requestStop(engine: Engine, reason: AiSimulEndReason) {
   return stopping
 }
 
-/** A failure that the session can't survive. */
+/** A failure that the session can't survive, though another one may go well. */
 export async function failSession(engine: Engine, failure: unknown) {
   const { session } = engine
-  const error = normalizeError(failure)
+  const error = { ...normalizeError(failure), recoverable: false }
   if (session) engine.log(session, 'fatalError', { ...error })
   engine.raise(error)
   if (session) await stopSession(engine, 'fatalError')
@@ -132,12 +132,13 @@ export async function cleanUp(engine: Engine, deadline = performance.now() + STO
   session.speechGateOpen = false
   clearInterval(session.durationTimer)
   clearTimeout(session.noContentTimer)
+  clearTimeout(session.silenceTimer)
   session.greeting?.cancel()
   session.playback.clear()
   closeClients(session)
 
   const work: Promise<unknown>[] = [session.playback.stopAll()]
-  if (session.recorderWasStarted)
+  if (session.activationStarted)
     work.push(headset.stopRecorder(session.recorderSessionId, LEASE_OWNER))
   await waitAtMost(timeUntil(deadline), Promise.allSettled(work))
   session.unsubscribe()
