@@ -1,11 +1,12 @@
 /** AI interpretation with the earbuds as its user meets it: the page, its dialogs and the floating window. */
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { conversation } from '../native/stand-ins/conversation'
 import { type Service, startService } from '../service/server'
 import { type App, launch } from './app'
 import { headsetOf } from './headset'
 import { signIn, startTask } from './page-stores'
+import { until } from './until'
 
 const PHONE = '13800000001'
 
@@ -29,7 +30,6 @@ beforeEach(async () => {
   return () => app.close()
 })
 
-const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 })
 const button = (name: string | RegExp, on = page) => on.getByRole('button', { name, exact: true })
 const shown = (text: string, on = page) => on.getByText(text, { exact: true }).waitFor()
 const floatingWindows = async () =>

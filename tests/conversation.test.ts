@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { conversation } from '../native/stand-ins/conversation'
 import { PACKET_BYTES, SILENCE } from '../native/stand-ins/opus.mjs'
 import { type Service, startService } from '../service/server'
@@ -9,6 +9,7 @@ import type { AiSimulTranscriptItem } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
 import { connectHeadset, conversationOptions, followSession } from './conversation'
 import { headsetOf } from './headset'
+import { until } from './until'
 
 let service: Service
 let app: App
@@ -33,7 +34,6 @@ beforeEach(async () => {
   return () => app.close()
 })
 
-const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 })
 const records = () => service.control.conversations.records()
 const statusIs = (status: string) =>
   until(async () => expect((await session.snapshot()).status).toBe(status))

@@ -1,16 +1,16 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { makeDocx } from '../service/documents/office'
 import { makePdf, textOfPdf } from '../service/documents/pdf'
 import { type App, launch } from './app'
 import { chooseFiles } from './chosen-files'
 import { logInAsAsked } from './login-dialog'
-import { signIn, store } from './page-stores'
-
-const LIMIT = 15_000
+import { signIn, startAfresh, store } from './page-stores'
+import { savedFile } from './saved-file'
+import { until } from './until'
 
 let app: App
 let page: Page
@@ -18,6 +18,7 @@ let number = 30
 
 beforeAll(async () => {
   app = await launch()
+  await (await app.window('main')).clock.install()
 })
 afterAll(() => app.close())
 
@@ -26,15 +27,13 @@ beforeEach(async () => {
   page = await app.window('main')
   await signIn(app, page, `138000000${number++}`)
 })
-afterEach(async () => {
-  const loaded = page.waitForEvent('load')
-  await page.evaluate(() => {
-    localStorage.clear()
-    location.hash = '/text-translate'
-    location.reload()
-  })
-  await loaded
-})
+afterEach(() => startAfresh(page))
+
+/** The service is done with its work, and the page asks for it again. */
+async function passTime() {
+  await app.service.documents.pass(60_000)
+  await page.clock.fastForward(10_000)
+}
 
 interface GivenFile {
   name: string
@@ -46,9 +45,7 @@ interface GivenFile {
 const open = (path: string) => page.evaluate(path => location.assign(`#${path}`), path)
 const area = () => page.locator('.upload-area:visible')
 const button = (name: string) => page.getByRole('button', { name, exact: true })
-const message = (text: string) => page.getByText(text).first().waitFor({ timeout: LIMIT })
-const waitFor = <T>(check: () => T | Promise<T>) =>
-  vi.waitFor(check, { timeout: LIMIT, interval: 50 })
+const message = (text: string) => page.getByText(text).first().waitFor()
 
 /** Drops files as the system does, all at once. */
 const drop = (files: GivenFile[], target = area()) =>
@@ -74,18 +71,6 @@ const drop = (files: GivenFile[], target = area()) =>
 /** A PDF whose pages say where they come from. */
 const marked = (name: string, pages: number) =>
   makePdf(Array.from({ length: pages }, (_, place) => `${name}${place + 1}`))
-
-/** The file that the next action downloads, once it is whole. */
-async function saved(action: () => Promise<unknown>) {
-  const before = new Set(files())
-  const finished = () => app.output.split('Download successfully').length
-  const finishedBefore = finished()
-  await action()
-  await waitFor(() => expect(finished()).toBeGreaterThan(finishedBefore))
-  const name = files().find(one => !before.has(one))!
-  return { name, content: readFileSync(join(app.downloads, name)) }
-}
-const files = () => (existsSync(app.downloads) ? readdirSync(app.downloads) : [])
 
 async function choosePair() {
   await page.getByRole('button', { name: 'Swap languages' }).click()
@@ -114,7 +99,7 @@ describe('documents', () => {
       .getByRole('textbox', { name: 'Verification code' })
       .fill(app.service.accounts.code(phone))
     await page.keyboard.press('Enter')
-    await waitFor(async () => expect(await page.getByText('Uploaded').count()).toBe(3))
+    await until(async () => expect(await page.getByText('Uploaded').count()).toBe(3))
     expect(await page.getByRole('row').allInnerTexts()).toEqual([
       expect.stringContaining('Name'),
       ...names.map(name => expect.stringContaining(name)),
@@ -132,7 +117,7 @@ describe('documents', () => {
     ])
     await message('Unsupported File Format')
     expect(await page.getByRole('row').count()).toBe(6)
-    await page.getByText('Upload failed').waitFor({ timeout: LIMIT })
+    await page.getByText('Upload failed').waitFor()
     await message("Each file can't exceed 20MB")
     await message('Maximum uploads: 5 Files')
     const types = app.service
@@ -149,7 +134,7 @@ describe('documents', () => {
     await page.waitForTimeout(2000)
     app.service.next('/business/v1/doc/upload', { late: 1500 }, 2)
     await chooseFiles(page, paths, '.upload-area')
-    await waitFor(() => expect(app.service.requests('/business/v1/doc/upload')).toHaveLength(2))
+    await until(() => expect(app.service.requests('/business/v1/doc/upload')).toHaveLength(2))
     writeFileSync(paths[2]!, makeDocx(['Hello again']))
     rmSync(paths[3]!)
     await message('changed.docx: No Valid Data Extracted. Please upload the file again')
@@ -166,7 +151,7 @@ describe('documents', () => {
       await drop([{ name: `${account}.docx`, content: makeDocx(['你好']) }])
       await logInAsAsked(page, '13800000003', account)
       const row = page.getByRole('row', { name: `${account}.docx` })
-      await row.getByText('Uploaded').waitFor({ timeout: LIMIT })
+      await row.getByText('Uploaded').waitFor()
       if (account === 'Personal') continue
       await choosePair()
       await button('Null').click()
@@ -176,7 +161,7 @@ describe('documents', () => {
     }
     await button('Null').waitFor()
     await button('Translate').click()
-    await page.getByText('View more records in').waitFor({ timeout: LIMIT })
+    await page.getByText('View more records in').waitFor()
     const [submission] = app.service.requests('/business/v1/doc/submit')
     expect(submission?.data).not.toHaveProperty('hotwordBaseId')
   })
@@ -193,7 +178,7 @@ describe('documents', () => {
     for (const [account, name, listed] of visits) {
       await drop([{ name, content: makeDocx(['Hello']) }])
       await logInAsAsked(page, '13800000003', account)
-      await page.getByRole('row', { name }).getByText('Uploaded').waitFor({ timeout: LIMIT })
+      await page.getByRole('row', { name }).getByText('Uploaded').waitFor()
       expect(await page.getByRole('row').allInnerTexts()).toEqual([
         expect.stringContaining('Name'),
         ...listed.map(name => expect.stringContaining(name)),
@@ -205,14 +190,14 @@ describe('documents', () => {
   it('are translated, and saved under their own name as the service has them', async () => {
     await open('/doc-translate')
     await drop([{ name: 'Weather report.docx', content: makeDocx(['今天天气很好']) }])
-    await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
+    await page.getByText('Uploaded').waitFor()
     await choosePair()
     await button('Translate').click()
-    await page.getByText('View more records in').waitFor({ timeout: LIMIT })
-    await app.service.documents.pass(60_000)
+    await page.getByText('View more records in').waitFor()
+    await passTime()
     const download = button('Download')
-    await download.waitFor({ timeout: LIMIT })
-    const { name, content } = await saved(() => download.click())
+    await download.waitFor()
+    const { name, content } = await savedFile(app, () => download.click())
     expect(name).toBe('Weather report.docx')
     const text = strFromU8(unzipSync(content)['word/document.xml']!)
     expect(text).toContain('Today weather very good')
@@ -223,28 +208,28 @@ describe('documents', () => {
     const { baseId } = app.service.termbases.add(userid, 'Weather', [])
     await open('/doc-translate')
     await drop([{ name: 'a.docx', content: makeDocx(['你好']) }])
-    await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
+    await page.getByText('Uploaded').waitFor()
     await choosePair()
     app.service.next('/business/v1/doc/queryHotwordBase', { delay: 2000 })
     await button('Null').click()
     await page.getByRole('menuitemradio', { name: 'Weather' }).click()
     await button('Translate').click()
-    await page.getByText('View more records in').waitFor({ timeout: LIMIT })
+    await page.getByText('View more records in').waitFor()
     const [submission] = app.service.requests('/business/v1/doc/submit')
     expect(submission?.data).toMatchObject({ hotwordBaseId: `${baseId}` })
-    await app.service.documents.pass(60_000)
+    await passTime()
   })
 
   it('say why they failed, were refused or are gone', async () => {
     await open('/doc-translate')
     await drop([{ name: 'a.docx', content: makeDocx(['你好']) }])
-    await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
+    await page.getByText('Uploaded').waitFor()
     await choosePair()
     app.service.documents.failNext()
     await button('Translate').click()
-    await page.getByText('View more records in').waitFor({ timeout: LIMIT })
-    await app.service.documents.pass(60_000)
-    await page.getByText('Translation failed').waitFor({ timeout: LIMIT })
+    await page.getByText('View more records in').waitFor()
+    await passTime()
+    await page.getByText('Translation failed').waitFor()
 
     const refused = { recordId: '1', failedCode: '100004', failedReason: '' }
     app.service.next('/business/v1/doc/submit', { code: '000000', data: [refused] })
@@ -253,9 +238,9 @@ describe('documents', () => {
     // Nobody has read that within a double click.
     await page.waitForTimeout(500)
     await button('Retry').click()
-    await waitFor(() => expect(app.service.requests('/business/v1/doc/submit')).toHaveLength(3))
-    await app.service.documents.pass(60_000)
-    await button('Download').waitFor({ timeout: LIMIT })
+    await until(() => expect(app.service.requests('/business/v1/doc/submit')).toHaveLength(3))
+    await passTime()
+    await button('Download').waitFor()
 
     app.service.next('/business/v1/webDocRecordDetail', { code: '408011' })
     await button('Download').click()
@@ -272,7 +257,7 @@ it.each([
   await page.locator('main header').getByText(tab, { exact: true }).click()
   await page.locator('main .loading-ring').waitFor()
   expect(await page.getByText(empty).count()).toBe(0)
-  await page.getByText('Data loading failed').waitFor({ timeout: LIMIT })
+  await page.getByText('Data loading failed').waitFor()
   app.service.reset()
   await button('Retry').click()
   await message(empty)
@@ -282,13 +267,13 @@ describe('a translated document', () => {
   beforeEach(async () => {
     await open('/doc-translate')
     await drop([{ name: 'a.docx', content: makeDocx(['你好']) }])
-    await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
+    await page.getByText('Uploaded').waitFor()
     await choosePair()
     app.service.documents.failNext()
     await button('Translate').click()
-    await page.getByText('View more records in').waitFor({ timeout: LIMIT })
-    await app.service.documents.pass(60_000)
-    await page.getByText('Translation failed').waitFor({ timeout: LIMIT })
+    await page.getByText('View more records in').waitFor()
+    await passTime()
+    await page.getByText('Translation failed').waitFor()
   })
 
   it('is tried again, and deleted, once by a double click', async () => {
@@ -312,8 +297,8 @@ describe('a translated document', () => {
 
 async function mergePages(task: () => Promise<unknown>) {
   await task()
-  await button('Download').waitFor({ timeout: LIMIT })
-  return saved(() => button('Download').first().click())
+  await button('Download').waitFor()
+  return savedFile(app, () => button('Download').first().click())
 }
 
 /** Leaves the mouse button pressed. */
@@ -338,7 +323,7 @@ describe('PDF tools', () => {
       { name: 'b.pdf', content: await marked('b', 2) },
       { name: 'c.pdf', content: await marked('c', 1) },
     ])
-    await waitFor(async () => expect(await page.getByText('Uploaded').count()).toBe(2))
+    await until(async () => expect(await page.getByText('Uploaded').count()).toBe(2))
     const fields = page.getByRole('article').locator('input[type=text]')
     await fields.nth(0).fill('2')
     await fields.nth(3).fill('1')
@@ -355,7 +340,7 @@ describe('PDF tools', () => {
     await page.mouse.up()
     expect(await order()).toEqual(['a.pdf', 'b.pdf'])
     // On a busy machine the list may still be moving back.
-    await waitFor(async () => {
+    await until(async () => {
       await dragSecondToTop()
       await page.mouse.up()
       await expect.poll(order, { timeout: 1000 }).toEqual(['b.pdf', 'a.pdf'])
@@ -367,8 +352,8 @@ describe('PDF tools', () => {
 
     await button('Merge').click()
     const { name, content } = await mergePages(async () => {
-      await page.getByText('retained for 7 days').waitFor({ timeout: LIMIT })
-      await app.service.documents.pass(60_000)
+      await page.getByText('retained for 7 days').waitFor()
+      await passTime()
       await button('Back').click()
       await page.locator('main').getByRole('button', { name: 'Records' }).click()
     })
@@ -380,7 +365,7 @@ describe('PDF tools', () => {
     await open('/format-convert')
     await page.getByRole('tab', { name: 'PDF Split' }).click()
     await drop([{ name: 'long.pdf', content: await marked('p', 6) }])
-    await page.getByText('Uploaded').waitFor({ timeout: LIMIT })
+    await page.getByText('Uploaded').waitFor()
     await page.getByRole('combobox').press('Enter')
     await page.keyboard.press('ArrowDown')
     await page.keyboard.press('Enter')
@@ -388,13 +373,11 @@ describe('PDF tools', () => {
 
     app.service.next('/business/v1/doc/split/submit', { delay: 1500 })
     await button('Split').click()
-    await waitFor(() =>
-      expect(app.service.requests('/business/v1/doc/split/submit')).toHaveLength(1),
-    )
+    await until(() => expect(app.service.requests('/business/v1/doc/split/submit')).toHaveLength(1))
     await drop([{ name: 'late.pdf', content: await marked('l', 1) }])
     const { content } = await mergePages(async () => {
-      await page.getByText('retained for 7 days').waitFor({ timeout: LIMIT })
-      await app.service.documents.pass(60_000)
+      await page.getByText('retained for 7 days').waitFor()
+      await passTime()
       await button('Back').click()
       expect(await page.getByRole('article').allInnerTexts()).toEqual([
         expect.stringContaining('late.pdf'),
@@ -413,7 +396,7 @@ describe('PDF tools', () => {
     app.service.next('/business/v1/doc/convert/list', { late: 1500 }, Infinity)
     await open('/format-convert')
     const lists = () => app.service.requests('/business/v1/doc/convert/list').length
-    await waitFor(() => expect(lists()).toBe(1))
+    await until(() => expect(lists()).toBe(1))
     const user = await store<{ logout(): Promise<void> }>(page, 'userLogin')
     await user.evaluate(user => user.logout())
     await page.waitForTimeout(2000)

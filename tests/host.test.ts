@@ -4,8 +4,9 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type * as Electron from 'electron'
 import type { Page } from 'playwright-core'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
+import { until } from './until'
 
 type Main = typeof Electron & {
   /** The window that asks. */
@@ -42,8 +43,7 @@ function inMain<T, A = undefined>(page: Page, run: (main: Main, argument: A) => 
 }
 
 const lines = () => app.output.trim().split('\n')
-const waitFor = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 })
-const logged = (line: string) => waitFor(() => expect(lines()).toContain(line))
+const logged = (line: string) => until(() => expect(lines()).toContain(line))
 
 afterEach(() => app.close())
 
@@ -153,24 +153,24 @@ describe('closing', () => {
     const kept = () => lines().filter(line => line === 'kept').length
 
     await closeFromOutside(page)
-    await waitFor(() => expect(kept()).toBe(1))
+    await until(() => expect(kept()).toBe(1))
     await inMain(page, ({ window }) => window.close())
     expect(kept()).toBe(2)
 
     await page.reload()
     expect(kept()).toBe(2)
     await closeFromOutside(page)
-    await waitFor(() => expect(kept()).toBe(3))
+    await until(() => expect(kept()).toBe(3))
 
     void page.reload().catch(() => {})
     await page.close()
-    await waitFor(() => expect(kept()).toBe(4))
+    await until(() => expect(kept()).toBe(4))
     const second = await app.window('main')
     expect(await inMain(second, ({ window }) => window.isVisible())).toBe(true)
 
     await app.shell.crash('main')
     await app.shell.close('main')
-    await waitFor(() => expect(kept()).toBe(5))
+    await until(() => expect(kept()).toBe(5))
     expect(await app.shell.windows()).toHaveLength(1)
   })
 
@@ -252,7 +252,7 @@ describe('a page', () => {
     })
     await app.shell.crash('main')
     await logged('main crashed')
-    await waitFor(() => {
+    await until(() => {
       expect(lines().filter(line => line === 'main loaded')).toHaveLength(2)
     })
   })
@@ -294,12 +294,12 @@ describe('a page', () => {
   it("obeys the keys of Electron's own menu where the application sets none", async () => {
     const page = await start()
     // The browser drops keys until it has drawn the page.
-    await waitFor(async () => {
+    await until(async () => {
       await page.keyboard.press('Control+r')
       expect(lines().filter(line => line === 'main loaded').length).toBeGreaterThan(1)
     })
     await page.waitForFunction(() => document.readyState === 'complete')
-    await waitFor(async () => {
+    await until(async () => {
       if (app.windows().length > 0) await page.keyboard.press('Control+w')
       expect(lines()).toContain('main closed')
     })
@@ -328,7 +328,7 @@ describe('a page', () => {
     const place = async () => (await app.shell.windows())[0]!.bounds
     const before = await place()
     // The pointer's place on the screen follows from where the page believes its window to be.
-    await waitFor(async () => {
+    await until(async () => {
       const [x, y] = await page.evaluate(() => [screenX, screenY])
       expect({ x, y }).toMatchObject({ x: before.x, y: before.y })
     })
@@ -342,7 +342,7 @@ describe('a page', () => {
     await drag([10, 10])
     expect(await place()).toEqual(before)
     await drag([300, 20])
-    await waitFor(async () => {
+    await until(async () => {
       expect(await place()).toEqual({ ...before, x: before.x + 40, y: before.y + 25 })
     })
   })
@@ -384,13 +384,13 @@ it('shows, hides and sizes windows, and tells what happens to them', async () =>
   })
   await steer('minimize')
   await logged('other minimize')
-  await waitFor(async () => expect(await other()).toMatchObject({ visible: false, focused: false }))
+  await until(async () => expect(await other()).toMatchObject({ visible: false, focused: false }))
   await steer('restore', 'maximize')
-  await waitFor(async () =>
+  await until(async () =>
     expect(await other()).toMatchObject({ minimized: false, maximized: true }),
   )
   await steer('hide')
-  await waitFor(async () => expect(await other()).toMatchObject({ visible: false, focused: false }))
+  await until(async () => expect(await other()).toMatchObject({ visible: false, focused: false }))
   expect(await app.windows()[1]!.evaluate(() => document.visibilityState)).toBe('visible')
 })
 
@@ -408,7 +408,7 @@ it('lets a page go on under a minimised window, unless it is to be slowed down t
   const state = (page: Page) => page.evaluate(() => [document.visibilityState, document.hasFocus()])
   const nextFrame = () => awake.evaluate(() => new Promise(requestAnimationFrame))
   await minimise()
-  await waitFor(async () => {
+  await until(async () => {
     expect(await state(asleep)).toEqual(['hidden', false])
     expect(await state(awake)).toEqual(['visible', false])
   })
@@ -417,7 +417,7 @@ it('lets a page go on under a minimised window, unless it is to be slowed down t
 
   await inMain(page, ({ BrowserWindow }) => BrowserWindow.getAllWindows()[1]!.restore())
   await logged('awake restore')
-  await waitFor(async () => {
+  await until(async () => {
     expect((await app.shell.windows())[1]).toMatchObject({ minimized: false, focused: true })
   })
   await nextFrame()

@@ -3,11 +3,12 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { type Service, startService } from '../service/server'
 import { type App, launch } from './app'
 import { captureOf } from './capture'
 import { signIn, startTask } from './page-stores'
+import { until } from './until'
 
 const PHONE = '13800000001'
 const SOCKET = '/interview/answers'
@@ -33,7 +34,6 @@ beforeEach(async () => {
   return () => app.close()
 })
 
-const until = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 })
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const box = () => page.getByRole('textbox')
 const sent = (path: string) => service.control.requests(API + path).map(({ data }) => data)

@@ -2,11 +2,12 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { type Service, startService } from '../service/server'
 import { type App, launch } from './app'
 import { captureOf } from './capture'
 import { signIn, startTask, store } from './page-stores'
+import { until } from './until'
 
 let service: Service
 let app: App
@@ -29,7 +30,6 @@ beforeEach(async () => {
   return () => app.close()
 })
 
-const until = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 })
 const button = (name: string, on = page) => on.getByRole('button', { name, exact: true })
 const records = () => service.control.interpretation.records()
 const stateOf = async (name: string) =>

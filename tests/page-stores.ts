@@ -12,6 +12,21 @@ export const store = <T>(page: Page, name: string) =>
     return root.__vue_app__.config.globalProperties.$pinia._s.get(name) as T
   }, name)
 
+/** Signed out, with nothing stored and the first page open. */
+export async function startAfresh(page: Page) {
+  await page.evaluate(() => localStorage.clear())
+  await reload(page)
+}
+
+export async function reload(page: Page) {
+  const loaded = page.waitForEvent('load')
+  await page.evaluate(() => {
+    location.hash = '/text-translate'
+    location.reload()
+  })
+  await loaded
+}
+
 interface Account {
   isLoggedIn: boolean
   getLoginVerifyCode(params: object, callbacks: object): void

@@ -1,10 +1,11 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it } from 'vitest'
 import type { DesktopBridge } from '../src/shell/bridge/contract'
 import { type App, type LaunchOptions, launch } from './app'
 import { signIn, store } from './page-stores'
+import { until } from './until'
 
 declare const desktopBridge: DesktopBridge
 
@@ -12,9 +13,6 @@ let app: App
 let main: Page
 let popup: Page
 afterEach(() => app.close())
-
-const waitFor = <T>(check: () => T | Promise<T>) =>
-  vi.waitFor(check, { timeout: 15_000, interval: 50 })
 
 async function start(options: LaunchOptions = {}) {
   app = await launch(options)
@@ -25,7 +23,7 @@ async function start(options: LaunchOptions = {}) {
 async function openMain() {
   main = await app.window('main')
   await input(main).waitFor()
-  await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ focused: true }))
+  await until(async () => expect(await stateOf('main.html')).toMatchObject({ focused: true }))
 }
 
 async function restart() {
@@ -36,7 +34,7 @@ async function restart() {
 async function openPopup() {
   await main.evaluate(() => desktopBridge.textTranslate.show())
   popup = await app.window('text-translate-window')
-  await waitFor(async () =>
+  await until(async () =>
     expect(await stateOf('text-translate-window')).toMatchObject({ focused: true }),
   )
   await input(popup).waitFor()
@@ -55,7 +53,7 @@ interface Content {
 }
 async function finish(page: Page) {
   const content = await store<Content>(page, 'text-tran-text-content')
-  await waitFor(async () =>
+  await until(async () =>
     expect(await content.evaluate(({ isTranslating }) => isTranslating)).toBe(false),
   )
 }
@@ -82,8 +80,8 @@ describe('the text', () => {
     expect(await input(popup).inputValue()).toBe(text)
 
     await popup.getByRole('button', { name: 'Close' }).click()
-    await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ focused: true }))
-    await waitFor(async () => expect((await recordsOf(main)).current).toBe(text))
+    await until(async () => expect(await stateOf('main.html')).toMatchObject({ focused: true }))
+    await until(async () => expect((await recordsOf(main)).current).toBe(text))
     expect(await input(main).inputValue()).toBe(text)
     expect(await translation(main).innerText()).toBe(await translation(popup).textContent())
     // The second request follows from the text's own language, which was the target.
@@ -116,11 +114,11 @@ describe('the text', () => {
       area.dispatchEvent(new InputEvent('input'))
     })
     await input(popup).fill('谢谢')
-    await waitFor(async () => expect(await input(main).inputValue()).toBe('谢谢'))
+    await until(async () => expect(await input(main).inputValue()).toBe('谢谢'))
     await main.clock.resume()
     await translation(popup).getByText(/thank/i).waitFor()
     await finish(popup)
-    await waitFor(async () => expect((await recordsOf(main)).current).toBe('谢谢'))
+    await until(async () => expect((await recordsOf(main)).current).toBe('谢谢'))
     expect(await translation(main).textContent()).toMatch(/thank/i)
     expect(requests()).toEqual(['今天天气很好。我们去公园散步。晚上一起吃面条。', '你好', '谢谢'])
     expect((await recordsOf(main)).texts).toEqual(['谢谢', '你好'])
@@ -130,17 +128,17 @@ describe('the text', () => {
     await start()
     await openPopup()
     await input(popup).fill('你好')
-    await waitFor(async () => expect((await recordsOf(main)).texts).toEqual(['你好']))
+    await until(async () => expect((await recordsOf(main)).texts).toEqual(['你好']))
     await popup.getByRole('button', { name: 'Close' }).click()
     await input(main).fill('')
     await input(main).fill('谢谢')
-    await waitFor(async () => expect((await recordsOf(main)).texts).toEqual(['谢谢', '你好']))
+    await until(async () => expect((await recordsOf(main)).texts).toEqual(['谢谢', '你好']))
 
     await openPopup()
     await input(popup).fill('')
-    await waitFor(async () => expect((await recordsOf(main)).current).toBeUndefined())
+    await until(async () => expect((await recordsOf(main)).current).toBeUndefined())
     await popup.getByRole('button', { name: 'Close' }).click()
-    await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ focused: true }))
+    await until(async () => expect(await stateOf('main.html')).toMatchObject({ focused: true }))
     expect((await recordsOf(main)).texts).toEqual(['谢谢', '你好'])
   })
 
@@ -148,17 +146,17 @@ describe('the text', () => {
     await start()
     await openPopup()
     await input(popup).fill('你好')
-    await waitFor(async () => expect((await recordsOf(popup)).texts).toEqual(['你好']))
+    await until(async () => expect((await recordsOf(popup)).texts).toEqual(['你好']))
     await finish(popup)
     await input(popup).press('Control+a')
     await popup.keyboard.insertText('谢谢')
-    await waitFor(async () => expect((await recordsOf(popup)).texts).toEqual(['谢谢', '你好']))
+    await until(async () => expect((await recordsOf(popup)).texts).toEqual(['谢谢', '你好']))
   })
 
   it('is left alone by the words that still arrive for the popup once the user goes on in the page', async () => {
     await start()
     await openPopup()
-    app.service.speechCloud.reply('textTrans', { frameDelay: 2500 })
+    app.service.speechCloud.reply('textTrans', { frameDelay: 800 })
     await input(popup).fill('今天天气很好。我们去公园散步。晚上一起吃面条。')
     await translation(popup).getByText(/\w/).waitFor()
     await popup.getByRole('button', { name: 'Close' }).click()
@@ -180,14 +178,14 @@ it('follows the login of the main window, whose dialog it also uses', async () =
   await warning.getByRole('button', { name: 'Log in' }).click()
   expect((await input(popup).inputValue()).length).toBe(1000)
   await main.getByRole('dialog').getByRole('tab', { name: 'Password' }).waitFor()
-  await waitFor(async () => {
+  await until(async () => {
     expect(await stateOf('main.html')).toMatchObject({ focused: true })
     expect(await stateOf('text-translate-window')).toMatchObject({ visible: false })
   })
 
   await signIn(app, main, '13800000001')
   const user = await store<{ isLoggedIn: boolean; logout(): void }>(popup, 'userLogin')
-  await waitFor(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(true))
+  await until(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(true))
   await input(popup).fill(long)
   expect((await input(popup).inputValue()).length).toBe(1200)
   await main.evaluate(() => location.reload())
@@ -196,13 +194,13 @@ it('follows the login of the main window, whose dialog it also uses', async () =
 
   const login = await store<{ logout(): void; expire(): void }>(main, 'userLogin')
   await login.evaluate(user => user.expire())
-  await waitFor(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(false))
+  await until(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(false))
   expect((await input(popup).inputValue()).length).toBe(1200)
   app.service.accounts.resendAfter(0)
   await signIn(app, main, '13800000001')
-  await waitFor(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(true))
+  await until(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(true))
   await login.evaluate(user => user.logout())
-  await waitFor(async () => expect(await input(popup).inputValue()).toBe(''))
+  await until(async () => expect(await input(popup).inputValue()).toBe(''))
   await popup.reload()
   expect(await input(popup).inputValue()).toBe('')
 })
@@ -212,14 +210,14 @@ it('keeps what a user translates from the next one, also in a popup that has cra
   await signIn(app, main, '13800000001')
   await openPopup()
   await input(popup).fill('你好')
-  await waitFor(async () => expect((await recordsOf(main)).texts).toEqual(['你好']))
+  await until(async () => expect((await recordsOf(main)).texts).toEqual(['你好']))
   await app.shell.crash('text-translate-window')
   const login = await store<{ logout(): void; expire(): void }>(main, 'userLogin')
   await login.evaluate(user => user.logout())
   await signIn(app, main, '13800000011')
   await openPopup()
   const user = await store<{ isLoggedIn: boolean }>(popup, 'userLogin')
-  await waitFor(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(true))
+  await until(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(true))
   expect(await input(popup).inputValue()).toBe('')
   expect((await recordsOf(popup)).texts).toEqual([])
 
@@ -228,7 +226,7 @@ it('keeps what a user translates from the next one, also in a popup that has cra
   await translation(main).getByText(/thank/i).waitFor()
   await login.evaluate(user => user.expire())
   await signIn(app, main, '13800000012')
-  await waitFor(async () => expect(await input(main).inputValue()).toBe(''))
+  await until(async () => expect(await input(main).inputValue()).toBe(''))
   expect((await recordsOf(main)).texts).toEqual([])
 })
 
@@ -238,10 +236,10 @@ it('translates for the enterprise whose user the main window has signed in meanw
   await signIn(app, main, '13800000002')
   const user = await store<{ isEnterpriseAccount: boolean }>(popup, 'userLogin')
   const isEnterprise = () => user.evaluate(({ isEnterpriseAccount }) => isEnterpriseAccount)
-  await waitFor(async () => expect(await isEnterprise()).toBe(true))
+  await until(async () => expect(await isEnterprise()).toBe(true))
   await input(popup).fill('你好')
   const created = () => app.service.requests('/business/v1/webCreateTextRecord')
-  await waitFor(() => expect(created()).toHaveLength(1))
+  await until(() => expect(created()).toHaveLength(1))
   expect(created()[0]!.headers['x-workspace-type']).toBe('enterprise')
   const [translated] = app.service.speechCloud.requests('textTrans')
   expect(translated!.envelope).toMatchObject({
@@ -258,7 +256,7 @@ it('lets the main window ask for the daily sign-in, once, and goes on translatin
   })
   await input(popup).fill('你好')
   await main.getByRole('dialog').waitFor()
-  await waitFor(async () =>
+  await until(async () =>
     expect(await stateOf('text-translate-window')).toMatchObject({ visible: false }),
   )
   await translation(main).getByText('Hello').waitFor()
@@ -276,12 +274,12 @@ describe.each(['win32', 'darwin'] as const)('the window on %s', system => {
   it('takes the place of the main window, and gives it back', async () => {
     await start({ system })
     await openPopup()
-    await waitFor(async () => expect(await stateOf('main.html')).toMatchObject({ minimized: true }))
+    await until(async () => expect(await stateOf('main.html')).toMatchObject({ minimized: true }))
     const shown = await stateOf('text-translate-window')
     expect(shown?.bounds).toMatchObject({ y: 36, width: 480 + margin, height: 152 + margin })
 
     await app.shell.close('text-translate-window')
-    await waitFor(async () => {
+    await until(async () => {
       expect(await stateOf('main.html')).toMatchObject({ minimized: false, focused: true })
       expect(await stateOf('text-translate-window')).toMatchObject({ visible: false })
     })
@@ -290,12 +288,12 @@ describe.each(['win32', 'darwin'] as const)('the window on %s', system => {
       desktopBridge.textTranslate.show()
       desktopBridge.textTranslate.show()
     })
-    await waitFor(async () => {
+    await until(async () => {
       expect(await stateOf('main.html')).toMatchObject({ minimized: true })
       expect(await stateOf('text-translate-window')).toMatchObject({ focused: true })
     })
     await main.evaluate(() => desktopBridge.app.focusMainWindow())
-    await waitFor(async () =>
+    await until(async () =>
       expect(await stateOf('text-translate-window')).toMatchObject({ visible: false }),
     )
     expect(await stateOf('main.html')).toMatchObject({ minimized: false })
@@ -308,7 +306,7 @@ it('gives the main window back when its page crashes, and opens anew with its te
   await input(popup).fill('你好')
   await translation(popup).getByText('Hello').waitFor()
   await app.shell.crash('text-translate-window')
-  await waitFor(async () => {
+  await until(async () => {
     expect(await stateOf('main.html')).toMatchObject({ minimized: false, focused: true })
     expect(await stateOf('text-translate-window')).toBeUndefined()
   })
@@ -326,8 +324,8 @@ it('remembers its place, but not one on a display that is gone', async () => {
   await popup.mouse.down()
   await popup.mouse.move(toolbar.x - 100, toolbar.y + 50, { steps: 5 })
   await popup.mouse.up()
-  await waitFor(() => expect(existsSync(configFile())).toBe(true))
-  await waitFor(async () => {
+  await until(() => expect(existsSync(configFile())).toBe(true))
+  await until(async () => {
     const { position } = JSON.parse(readFileSync(configFile(), 'utf8'))
     const { x, y } = (await stateOf('text-translate-window'))!.bounds
     expect(position).toEqual({ x, y })
@@ -350,6 +348,6 @@ it('remembers its place, but not one on a display that is gone', async () => {
   const { height, ...corner } = await edges()
   expect(corner).toEqual({ right: 1620, bottom: 920 })
   await input(popup).fill('Hello.\n'.repeat(12))
-  await waitFor(async () => expect((await edges()).height).toBeGreaterThan(height))
+  await until(async () => expect((await edges()).height).toBeGreaterThan(height))
   expect(await edges()).toMatchObject(corner)
 })

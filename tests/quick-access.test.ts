@@ -2,18 +2,17 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
 import type { DesktopBridge, ShortcutAction } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
 import { signIn, startTask } from './page-stores'
+import { until } from './until'
 
 declare const desktopBridge: DesktopBridge
 
 let app: App
 afterEach(() => app?.close())
 
-const waitFor = <T>(check: () => T | Promise<T>) =>
-  vi.waitFor(check, { timeout: 15_000, interval: 50 })
 const stateOf = async (name: string) =>
   (await app.shell.windows()).find(({ url }) => url.includes(`/${name}.html`))
 const path = (page: Page) => new URL(page.url()).hash.slice(1)
@@ -59,9 +58,9 @@ it('keeps the shortcuts that were recorded, and says which of two equal ones doe
     if (isRestarted) await app.restart()
     const page = await openMain()
     await page.evaluate(() => desktopBridge.window.minimize())
-    await waitFor(async () => expect(await stateOf('main')).toMatchObject({ minimized: true }))
+    await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: true }))
     await app.shell.press('Control+Shift+K')
-    await waitFor(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
+    await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
   }
 
   dialog = await openSettings()
@@ -102,7 +101,7 @@ it('opens the panel anew after its page has crashed', async () => {
   await app.shell.crash('floating-ball-panel')
   await (await app.window('floating-ball')).getByRole('img').click()
   await (await app.window('floating-ball-panel')).getByRole('menuitem').first().waitFor()
-  await waitFor(async () =>
+  await until(async () =>
     expect(await stateOf('floating-ball-panel')).toMatchObject({ focused: true }),
   )
 })
@@ -124,12 +123,10 @@ it('offers its actions beside the floating ball', async () => {
     dragMove({ dx: 300, dy: -100.4 })
     dragEnd()
   })
-  await waitFor(async () =>
-    expect(await place()).toMatchObject({ x: first.x + 8, y: first.y - 100 }),
-  )
+  await until(async () => expect(await place()).toMatchObject({ x: first.x + 8, y: first.y - 100 }))
 
   await ball.getByRole('img').click()
-  await waitFor(async () => expect(await isOpen()).toBe(true))
+  await until(async () => expect(await isOpen()).toBe(true))
   expect(await rows(panel)).toEqual([
     'Enter Text to Translate',
     'Screenshot Translation',
@@ -144,19 +141,19 @@ it('offers its actions beside the floating ball', async () => {
   await main.evaluate(() => desktopBridge.tray.setSimultaneousStatus('paused'))
   await panel.getByRole('menuitem', { name: 'Resume Translation' }).waitFor()
   await main.evaluate(() => desktopBridge.tray.setEnterpriseAccount(true))
-  await waitFor(async () => expect(await rows(panel)).toHaveLength(5))
+  await until(async () => expect(await rows(panel)).toHaveLength(5))
   expect((await stateOf('floating-ball-panel'))!.bounds).toMatchObject({ width: 272, height: 210 })
 
   await panel.getByRole('menuitem', { name: 'Document Translation' }).click()
-  await waitFor(() => expect(path(main)).toBe('/doc-translate'))
+  await until(() => expect(path(main)).toBe('/doc-translate'))
   await panel.evaluate(() => {
     desktopBridge.floatingBall.navigate('/ta-zu')
     desktopBridge.floatingBall.invoke('format' as ShortcutAction)
   })
-  await waitFor(() => expect(app.output).toContain('invalid action: format'))
+  await until(() => expect(app.output).toContain('invalid action: format'))
   expect(path(main)).toBe('/doc-translate')
 
-  await waitFor(() =>
+  await until(() =>
     expect(readFileSync(join(app.userData, 'floating-ball-config.json'), 'utf8')).toContain(
       `"x": ${first.x + 8}`,
     ),
@@ -184,7 +181,7 @@ it('starts, pauses and ends an interpretation from the panel and by shortcuts', 
   await ball.getByRole('img').click()
   await panel.getByRole('menuitem', { name: 'Immersive Translation' }).click()
   const expectStatus = (expected: string) =>
-    waitFor(async () => {
+    until(async () => {
       const state = await panel.evaluate(() => desktopBridge.floatingBall.getMenuState())
       expect(state.simultaneousStatus).toBe(expected)
     })
@@ -207,7 +204,7 @@ it('carries out what was asked for before the page was there', async () => {
   await app.shell.chooseInTray('Immersive Translation')
   await main.evaluate(() => location.assign('main.html'))
   await main.getByRole('dialog').waitFor()
-  await waitFor(() => expect(path(main)).toBe('/doc-translate'))
+  await until(() => expect(path(main)).toBe('/doc-translate'))
 })
 
 it('asks in front of a screenshot whether to quit', async () => {
@@ -218,7 +215,7 @@ it('asks in front of a screenshot whether to quit', async () => {
   await app.window('screenshot-overlay')
   await app.shell.chooseInTray('Quit Morvale Translate')
   await main.getByRole('dialog').waitFor()
-  await waitFor(async () => expect(await stateOf('screenshot-overlay')).toBeUndefined())
+  await until(async () => expect(await stateOf('screenshot-overlay')).toBeUndefined())
 })
 
 it('offers the same in the menu bar of macOS', async () => {
@@ -242,7 +239,7 @@ it('offers the same in the menu bar of macOS', async () => {
     'Quit Morvale Translate',
   ])
   await main.evaluate(() => desktopBridge.tray.setSimultaneousStatus('running'))
-  await waitFor(async () =>
+  await until(async () =>
     expect(await menu()).toEqual(
       expect.arrayContaining(['Pause Translation', 'End Translation', 'Tazu']),
     ),
@@ -255,7 +252,7 @@ it('offers the same in the menu bar of macOS', async () => {
     desktopBridge.tray.setEnterpriseAccount(true)
     desktopBridge.lang.updateLang('zh-cn')
   })
-  await waitFor(async () =>
+  await until(async () =>
     expect(await menu()).toEqual([
       '输入翻译文本',
       '',
@@ -269,10 +266,10 @@ it('offers the same in the menu bar of macOS', async () => {
   expect((await app.shell.trays())[0]!.toolTip).toBe('Morvale翻译')
 
   await main.evaluate(() => desktopBridge.window.close())
-  await waitFor(async () => expect(await stateOf('main')).toMatchObject({ visible: false }))
+  await until(async () => expect(await stateOf('main')).toMatchObject({ visible: false }))
   await app.shell.chooseInTray('文档翻译')
-  await waitFor(async () => expect(await stateOf('main')).toMatchObject({ visible: true }))
-  await waitFor(() => expect(path(main)).toBe('/doc-translate'))
+  await until(async () => expect(await stateOf('main')).toMatchObject({ visible: true }))
+  await until(() => expect(path(main)).toBe('/doc-translate'))
   await app.shell.chooseInTray('退出Morvale翻译')
   expect(await app.exited).toBe(0)
 })

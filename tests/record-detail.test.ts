@@ -2,11 +2,11 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
 import { signIn, store } from './page-stores'
+import { until } from './until'
 
-const LIMIT = 15_000
 const API = '/business/v1'
 
 let app: App
@@ -16,6 +16,7 @@ let userid: string
 beforeAll(async () => {
   app = await launch()
   page = await app.window('main')
+  await page.clock.install()
   const phone = '13800000310'
   await signIn(app, page, phone)
   userid = app.service.accounts.signIn(phone).userid
@@ -24,25 +25,29 @@ beforeAll(async () => {
 afterAll(() => app.close())
 beforeEach(() => app.service.reset())
 
-const waitFor = <T>(check: () => T | Promise<T>, timeout = LIMIT) =>
-  vi.waitFor(check, { timeout, interval: 50 })
 const asked = (name: string) =>
   app.service.requests(`${API}/${name}`).map(({ data }) => data as Record<string, unknown>)
 const drawer = () => page.locator('.record-detail')
 const button = (name: string) => drawer().getByRole('button', { name, exact: true })
 /** The record that a deletion would hit. */
 const shownId = () => drawer().getAttribute('data-record')
-const sees = (text: string | RegExp) => drawer().getByText(text).first().waitFor({ timeout: LIMIT })
+const sees = (text: string | RegExp) => drawer().getByText(text).first().waitFor()
+
+/** The service is done with its work, and the page asks for it again. */
+async function passTime(area: 'records' | 'documents', time: number) {
+  await app.service[area].pass(time)
+  await page.clock.fastForward(10_000)
+}
 
 /** Opens a record's details from a list of its kind. */
 async function open(recordId: string, query: string) {
   await page.evaluate(() => location.assign('#/text-translate'))
-  await drawer().waitFor({ state: 'detached', timeout: LIMIT })
+  await drawer().waitFor({ state: 'detached' })
   await page.evaluate(
     hash => location.assign(hash),
     `#/data-center?${query}&detailRecordId=${recordId}`,
   )
-  await drawer().locator('time').getByText(/\d/).waitFor({ timeout: LIMIT })
+  await drawer().locator('time').getByText(/\d/).waitFor()
 }
 
 const texts = 'platform=web&type=text'
@@ -55,14 +60,14 @@ describe('stepping', () => {
     await open('sample-0-59', texts)
     for (const next of ['sample-0-60', 'sample-0-61']) {
       await page.keyboard.press('Control+]')
-      await waitFor(() =>
+      await until(() =>
         expect(asked('webTextRecordDetail').at(-1)).toMatchObject({
           recordId: next,
           platform: ['Web', 'PC'],
           searchKey: '',
         }),
       )
-      await waitFor(async () => expect(await shownId()).toBe(next))
+      await until(async () => expect(await shownId()).toBe(next))
       await page.waitForTimeout(300)
     }
   })
@@ -74,7 +79,7 @@ describe('stepping', () => {
     await drawer()
       .getByRole('button', { name: /^Previous/ })
       .click()
-    await waitFor(async () => expect(await shownId()).toBe('sample-0-9'))
+    await until(async () => expect(await shownId()).toBe('sample-0-9'))
     await page.waitForTimeout(1700)
     expect(await shownId()).toBe('sample-0-9')
   })
@@ -82,7 +87,7 @@ describe('stepping', () => {
   it('gets on while the keys are pressed faster than the service answers', async () => {
     await open('sample-0-10', texts)
     app.service.next(`${API}/webTextRecordDetail`, { late: 700 }, Number.POSITIVE_INFINITY)
-    await waitFor(async () => {
+    await until(async () => {
       await page.keyboard.press('Control+]')
       await page.waitForTimeout(310)
       expect(await shownId()).toBe('sample-0-12')
@@ -94,9 +99,9 @@ describe('stepping', () => {
     app.service.next(`${API}/webTextRecordDetail`, { late: 1500 })
     await page.keyboard.press('Control+]')
     await button('Delete').click()
-    await waitFor(async () => expect(await shownId()).toBe('sample-0-31'))
+    await until(async () => expect(await shownId()).toBe('sample-0-31'))
     await page.getByRole('button', { name: 'Confirm Deletion' }).click()
-    await waitFor(() =>
+    await until(() =>
       expect(asked('deleteRecordById')).toMatchObject([{ recordIds: ['sample-0-30'] }]),
     )
     expect(await shownId()).toBe('sample-0-31')
@@ -106,7 +111,7 @@ describe('stepping', () => {
     await open('sample-0-20', texts)
     app.service.next(`${API}/webTextRecordDetail`, { code: '408011' })
     await page.keyboard.press('Control+]')
-    await page.getByText('Data not found').waitFor({ timeout: LIMIT })
+    await page.getByText('Data not found').waitFor()
     await drawer().waitFor({ state: 'hidden' })
   })
 })
@@ -120,20 +125,20 @@ it('speaks a text before all of it has arrived; a lost connection frees the butt
   const sent = () => app.service.speechCloud.requests('tts')[0]?.frames ?? 0
   app.service.speechCloud.reply('tts', { frameDelay: 100 })
   await button('Broadcast Original Text').click()
-  await waitFor(async () => expect(await isPlaying()).toBe(true), 20_000)
+  await until(async () => expect(await isPlaying()).toBe(true))
   const begun = sent()
-  await waitFor(() => expect(sent()).toBeGreaterThan(begun))
+  await until(() => expect(sent()).toBeGreaterThan(begun))
 
   app.service.speechCloud.reply('tts', { frames: 1, drop: true })
   await button('Broadcast Translated Text').click()
-  await page.getByText('Network error').first().waitFor({ timeout: LIMIT })
+  await page.getByText('Network error').first().waitFor()
   expect(await drawer().locator('[aria-pressed=true]').count()).toBe(0)
 })
 
 describe('a recording', () => {
   const current = () => drawer().locator('[aria-current]')
   const isInTheMiddle = () =>
-    waitFor(async () => {
+    until(async () => {
       const [row, area] = await Promise.all([
         current().boundingBox(),
         drawer().locator('.area').boundingBox(),
@@ -147,7 +152,7 @@ describe('a recording', () => {
     await open('sample-2-1', talks)
     await button('Play').click()
     const second = await drawer().locator('.caption').nth(1).innerText()
-    await waitFor(async () => expect(await current().innerText()).toBe(second))
+    await until(async () => expect(await current().innerText()).toBe(second))
 
     const chosen = drawer().locator('.caption').nth(7)
     await chosen.click()
@@ -166,7 +171,7 @@ describe('a recording', () => {
     const res = [{ srcLang: 'en-US', targetLang: 'cmn-Hans-CN', ps }]
     app.service.records.change(userid, 'sample-2-1', { transResult: { res } })
     await open('sample-2-1', talks)
-    await waitFor(async () => expect(await button('Play').isEnabled()).toBe(true))
+    await until(async () => expect(await button('Play').isEnabled()).toBe(true))
     await drawer()
       .locator('.times')
       .getByText(/00:[1-9]/)
@@ -183,12 +188,12 @@ describe('a recording', () => {
   it('becomes playable by itself, and is left alone once the drawer is closed', async () => {
     await open('sample-2-0', talks)
     await sees('Merging content, please wait')
-    await app.service.records.pass(10_000)
-    await waitFor(async () => expect(await button('Play').isEnabled()).toBe(true))
+    await passTime('records', 10_000)
+    await until(async () => expect(await button('Play').isEnabled()).toBe(true))
 
     app.service.records.change(userid, 'sample-2-0', { status: 'PROCESSING' })
     await open('sample-2-0', talks)
-    await waitFor(() => expect(asked('webSimulRecordDetail').length).toBeGreaterThan(3))
+    await until(() => expect(asked('webSimulRecordDetail').length).toBeGreaterThan(3))
     await button('Close').click()
     await drawer().waitFor({ state: 'hidden' })
     const before = asked('webSimulRecordDetail').length
@@ -204,10 +209,10 @@ it('shows a bookmark through refreshes until the service has refused it', async 
   app.service.next(`${API}/createFavorRecord`, { late: 5000, code: '000001' })
   await button('Bookmark').click()
   const before = asked('webSimulRecordDetail').length
-  await waitFor(() => expect(asked('webSimulRecordDetail').length).toBeGreaterThan(before))
+  await until(() => expect(asked('webSimulRecordDetail').length).toBeGreaterThan(before))
   await page.waitForTimeout(300)
   expect(await button('Unbookmark').count()).toBe(1)
-  await button('Bookmark').waitFor({ timeout: LIMIT })
+  await button('Bookmark').waitFor()
 })
 
 it('saves a recording and a translation, byte for byte', async () => {
@@ -232,7 +237,7 @@ it('saves a recording and a translation, byte for byte', async () => {
   await button('Export Simul').click()
   await drawer().getByRole('menuitem', { name: 'Export Original Audio' }).click()
   const recording = await served(contentOf('sample-2-2').sourceAudioUrl)
-  await waitFor(async () => {
+  await until(async () => {
     const name = readdirSync(app.downloads).find(name => /^Talk.*spring.*summer.*\.mp3$/.test(name))
     expect(await saved(name ?? '')).toBe(recording)
   })
@@ -242,7 +247,7 @@ it('saves a recording and a translation, byte for byte', async () => {
   await button('Download Document').click()
   await drawer().getByRole('menuitem', { name: 'Word' }).click()
   const translation = await served(wordUrl)
-  await waitFor(async () =>
+  await until(async () =>
     expect(await saved(`${title}`.replace('.pdf', '.docx'))).toBe(translation),
   )
 })
@@ -267,25 +272,25 @@ describe('a document', () => {
     await open(recordId, files)
     await button('Retry').click()
     await sees('0%')
-    await waitFor(() => expect(asked('doc/submit')).toHaveLength(1))
-    await app.service.documents.pass(10_000)
-    await pane('Translation').waitFor({ timeout: LIMIT })
-    await waitFor(() => expect(asked('doc/submitConvert')).toHaveLength(1))
-    await app.service.documents.pass(2000)
+    await until(() => expect(asked('doc/submit')).toHaveLength(1))
+    await passTime('documents', 10_000)
+    await pane('Translation').waitFor()
+    await until(() => expect(asked('doc/submitConvert')).toHaveLength(1))
+    await passTime('documents', 2000)
     for (const name of ['Original', 'Translation']) {
-      await pane(name).locator('canvas').first().waitFor({ timeout: LIMIT })
+      await pane(name).locator('canvas').first().waitFor()
     }
     expect(asked('doc/submitConvert')).toHaveLength(1)
   })
 
   it('scrolls with its translation, down to the last page', async () => {
     await open(sample('pdf', 'success'), files)
-    await pane('Translation').locator('canvas').first().waitFor({ timeout: LIMIT })
-    await pane('Original').locator('canvas').first().waitFor({ timeout: LIMIT })
+    await pane('Translation').locator('canvas').first().waitFor()
+    await pane('Original').locator('canvas').first().waitFor()
     await pane('Translation')
       .locator('.area')
       .evaluate(area => area.scrollTo(0, 300))
-    await waitFor(async () => expect(await scrollOf('Original')).toBe(300))
+    await until(async () => expect(await scrollOf('Original')).toBe(300))
     await pane('Original')
       .locator('.area')
       .evaluate(area => area.scrollTo(0, 500))
@@ -293,7 +298,7 @@ describe('a document', () => {
     expect(await scrollOf('Translation')).toBe(300)
 
     // The pages get their heights one after the other, and the thumb moves with them.
-    await waitFor(async () => {
+    await until(async () => {
       const thumb = await pane('Translation').locator('.thumb').boundingBox()
       if (!thumb) throw new Error('No thumb')
       await page.mouse.move(thumb.x + 4, thumb.y + 4)
@@ -312,28 +317,28 @@ describe('a document', () => {
     await open(recordId, files)
     if ((await button('Bookmark').count()) > 0) await button('Bookmark').click()
     await button('Unbookmark').waitFor()
-    await waitFor(() => {
+    await until(() => {
       const record = app.service.records.history(userid).find(one => one.recordId === recordId)
       expect(record?.favorId).toBeTruthy()
     })
     app.service.records.delete(userid, recordId)
     await open(recordId, `${files}&listType=collect`)
-    await pane('Original').locator('canvas').first().waitFor({ timeout: LIMIT })
+    await pane('Original').locator('canvas').first().waitFor()
   })
 
   it('offers a failed side again', async () => {
     const recordId = sample('xlsx', 'success')
     await open(recordId, files)
     // A conversion that is still running would succeed after the failure.
-    await waitFor(() => expect(asked('doc/submitConvert')).toHaveLength(1))
-    await app.service.documents.pass(2000)
+    await until(() => expect(asked('doc/submitConvert')).toHaveLength(1))
+    await passTime('documents', 2000)
     const failed = { srcConvertStatus: 'failed', targetConvertStatus: 'failed' }
     app.service.records.change(userid, recordId, failed)
     await open(recordId, files)
     await pane('Original').getByRole('button', { name: 'Retry' }).click()
-    await waitFor(() => expect(asked('doc/submitConvert')).toHaveLength(2))
-    await app.service.documents.pass(2000)
-    await pane('Original').locator('canvas').first().waitFor({ timeout: LIMIT })
+    await until(() => expect(asked('doc/submitConvert')).toHaveLength(2))
+    await passTime('documents', 2000)
+    await pane('Original').locator('canvas').first().waitFor()
   })
 })
 
@@ -357,8 +362,8 @@ describe('a summary', () => {
     ])
     await open('sample-3-3', dialogues)
     await choose('English')
-    await summary().getByText('Generated by AI').waitFor({ timeout: LIMIT })
-    await waitFor(async () =>
+    await summary().getByText('Generated by AI').waitFor()
+    await until(async () =>
       expect(await summary().locator('.markdown').innerText()).toBe('Rivers and cities <b>x</b>'),
     )
 
@@ -367,14 +372,14 @@ describe('a summary', () => {
       await summary().getByRole('radio', { name: 'Too long' }).click()
       await summary().getByRole('button', { name: 'Regenerate' }).click()
       await summary().getByText('Generated by AI').waitFor({ state: 'detached' })
-      await summary().getByText('Generated by AI').waitFor({ timeout: LIMIT })
+      await summary().getByText('Generated by AI').waitFor()
       if (left)
         await summary().getByRole('button', { name: 'Retry' }).getByText(`${left}`).waitFor()
     }
     expect(await summary().getByRole('button', { name: 'Retry' }).count()).toBe(0)
 
     await summary().getByRole('button', { name: 'Download summary' }).click()
-    await waitFor(() => {
+    await until(() => {
       expect(readdirSync(app.downloads)).toContain('ai-summary.docx')
       expect(readFileSync(join(app.downloads, 'ai-summary.docx')).toString('latin1', 0, 2)).toBe(
         'PK',
@@ -392,24 +397,24 @@ describe('a summary', () => {
     await summary().getByRole('button', { name: 'Retry' }).waitFor()
     await summary().getByText('Half a sen').waitFor()
     await choose('English')
-    await summary().getByText('Generated by AI').waitFor({ timeout: LIMIT })
+    await summary().getByText('Generated by AI').waitFor()
     expect(await summary().getByText('Half a sen').count()).toBe(0)
   })
 
   it('leaves nothing in the next record when the user steps away', async () => {
     await open('sample-3-5', dialogues)
     await choose('Chinese')
-    await summary().getByText('概要').waitFor({ timeout: LIMIT })
+    await summary().getByText('概要').waitFor()
     await drawer().getByRole('button', { name: /^Next/ }).click()
     await summary().waitFor({ state: 'detached' })
     const socket = app.service.sockets().find(({ path }) => path.startsWith('/ai-summary/'))
-    await waitFor(() => expect(socket?.messages.at(-1)).toContain('"STOP"'))
-    await waitFor(async () => expect(await shownId()).toBe('sample-3-6'))
+    await until(() => expect(socket?.messages.at(-1)).toContain('"STOP"'))
+    await until(async () => expect(await shownId()).toBe('sample-3-6'))
     // Without a summary of its own it lets the language be chosen.
     await choose('English')
-    await summary().getByText('Generated by AI').waitFor({ timeout: LIMIT })
+    await summary().getByText('Generated by AI').waitFor()
     expect(await summary().getByText('概要').count()).toBe(0)
-    await waitFor(async () => {
+    await until(async () => {
       const left = await summary()
         .locator('.body')
         .evaluate(body => body.scrollHeight - body.clientHeight - body.scrollTop)
@@ -422,8 +427,8 @@ describe('a summary', () => {
     app.service.next(`${API}/querySimulRecordDetail`, { late: 2000 })
     await drawer().getByRole('button', { name: /^Next/ }).click()
     await choose('Chinese')
-    await summary().getByText('概要').waitFor({ timeout: LIMIT })
-    await waitFor(async () => expect(await shownId()).toBe('sample-3-9'))
+    await summary().getByText('概要').waitFor()
+    await until(async () => expect(await shownId()).toBe('sample-3-9'))
     expect(await summary().count()).toBe(0)
   })
 })

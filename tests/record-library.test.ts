@@ -1,11 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
-import { signIn, store } from './page-stores'
+import { signIn, startAfresh, store } from './page-stores'
+import { until } from './until'
 
-const LIMIT = 15_000
 const API = '/business/v1'
 
 let app: App
@@ -21,23 +21,15 @@ afterAll(() => app.close())
 
 beforeEach(async () => {
   app.service.reset()
-  const loaded = page.waitForEvent('load')
-  await page.evaluate(() => {
-    localStorage.clear()
-    location.hash = '/text-translate'
-    location.reload()
-  })
-  await loaded
+  await startAfresh(page)
   const phone = `138000001${number++}`
   await signIn(app, page, phone)
   userid = app.service.accounts.signIn(phone).userid
 })
 
-const waitFor = <T>(check: () => T | Promise<T>) =>
-  vi.waitFor(check, { timeout: LIMIT, interval: 50 })
 const card = (text: string) => page.locator('.card', { has: page.getByText(text, { exact: true }) })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
-const message = (text: string) => page.getByText(text).first().waitFor({ timeout: LIMIT })
+const message = (text: string) => page.getByText(text).first().waitFor()
 
 /** Records named "1", "2" and so on, the first one on top. */
 function addRecords(count: number, more: object = {}, scene = 'text') {
@@ -51,8 +43,8 @@ function addRecords(count: number, more: object = {}, scene = 'text') {
 
 async function open(query = '') {
   await page.evaluate(query => location.assign(`#/data-center${query}`), query)
-  await page.locator('.data-center-page').waitFor({ timeout: LIMIT })
-  await page.locator('.skeleton').waitFor({ state: 'detached', timeout: LIMIT })
+  await page.locator('.data-center-page').waitFor()
+  await page.locator('.skeleton').waitFor({ state: 'detached' })
 }
 
 /** Leaves the library and comes back. */
@@ -83,7 +75,7 @@ describe('the list', () => {
     await open()
     const seen = new Set<string>()
     await page.mouse.move(600, 400)
-    await waitFor(async () => {
+    await until(async () => {
       for (const text of await shown()) seen.add(text)
       await page.mouse.wheel(0, 500)
       expect(await page.getByText('End of Page').isVisible()).toBe(true)
@@ -108,7 +100,7 @@ describe('the list', () => {
       container.scrollTop = container.scrollHeight
     })
     await message('Bookmarked')
-    await waitFor(() => expect(asked('webRecordList').length).toBeGreaterThan(1))
+    await until(() => expect(asked('webRecordList').length).toBeGreaterThan(1))
 
     // What is searched anew begins at its top.
     await button('Refresh').click()
@@ -122,7 +114,7 @@ describe('the list', () => {
     await open()
     await page.setViewportSize({ width: 1000, height: 9000 })
     try {
-      await waitFor(async () => expect(await shown()).toHaveLength(130))
+      await until(async () => expect(await shown()).toHaveLength(130))
       for (const text of ['1', '2', '60', '130']) {
         await card(text).hover()
         await card(text).getByRole('checkbox').check()
@@ -130,7 +122,7 @@ describe('the list', () => {
       await button('Delete').click()
       await button('Confirm Deletion').click()
       await message('Deletion Successful')
-      await waitFor(async () => {
+      await until(async () => {
         const texts = await shown()
         expect(texts).toHaveLength(126)
         expect(new Set(texts).size).toBe(126)
@@ -147,12 +139,12 @@ describe('the list', () => {
     await page.setViewportSize({ width: 1000, height: 9000 })
     try {
       await open('?type=ai-simul')
-      await waitFor(async () => expect(await page.locator('.card').count()).toBe(45))
+      await until(async () => expect(await page.locator('.card').count()).toBe(45))
       expect(asked('querySimulRecordList')[0]).toMatchObject({ pageSize: 40, type: [3] })
       await card('2').getByRole('button', { name: 'Bookmark' }).click()
       await message('Bookmarked')
       await reopen('?type=ai-simul&listType=collect')
-      await waitFor(async () => expect(await page.locator('.card').count()).toBe(1))
+      await until(async () => expect(await page.locator('.card').count()).toBe(1))
     } finally {
       await page.setViewportSize({ width: 1000, height: 640 })
     }
@@ -164,7 +156,7 @@ describe('the list', () => {
     await open()
     app.service.next(`${API}/webDocRecordList`, { late: 1500 })
     await page.locator('.types').getByText('Document').click()
-    await waitFor(() => expect(asked('webDocRecordList')).toHaveLength(1))
+    await until(() => expect(asked('webDocRecordList')).toHaveLength(1))
     await button('Immersive Translation').click()
     await card('A talk').waitFor()
     await page.waitForTimeout(1700)
@@ -175,12 +167,12 @@ describe('the list', () => {
     const box = page.getByPlaceholder('Enter Search Content')
     await box.fill('river')
     await box.press('Enter')
-    await waitFor(async () => expect(await query()).toMatchObject({ searchKey: 'river' }))
+    await until(async () => expect(await query()).toMatchObject({ searchKey: 'river' }))
     expect(asked('webSimulRecordList').at(-1)).toMatchObject({ searchKey: 'river' })
     await box.fill('rivers and lakes')
     await page.getByRole('combobox').first().click()
     await page.getByRole('option', { name: 'Last Week' }).click()
-    await waitFor(() =>
+    await until(() =>
       expect(asked('webSimulRecordList').at(-1)).toMatchObject({
         searchKey: '',
         createTimeStart: expect.stringMatching(/^\d{13}$/),
@@ -205,14 +197,14 @@ describe('the list', () => {
     app.service.next(`${API}/user/queryTransDeviceList`, { late: 1000 })
     await open('?platform=app&type=audio')
     await page.getByRole('tab', { name: 'Hardware' }).click()
-    await waitFor(async () => expect(await page.locator('.card').count()).toBe(2))
+    await until(async () => expect(await page.locator('.card').count()).toBe(2))
     expect(await query()).toMatchObject({ type: 'fyj_voice', activeDevice: 'Vessla A4 five-1' })
     expect(asked('webFyjVoiceRecordList').at(-1)).toMatchObject({ deviceId: 'five-1' })
     await button('Group').waitFor()
     await page.getByRole('combobox').first().click()
     expect(await page.getByRole('option').count()).toBe(2)
     await page.getByRole('option', { name: 'two-1' }).click()
-    await waitFor(async () => expect(await page.locator('.card').count()).toBe(1))
+    await until(async () => expect(await page.locator('.card').count()).toBe(1))
     expect(await button('Group').count()).toBe(0)
   })
 })
@@ -358,9 +350,9 @@ it('leaves for the start page when its user signs out, and asks for nothing more
   await card('1').getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await button('Confirm Deletion').click()
-  await waitFor(() => expect(asked('deleteRecordById')).toHaveLength(1))
+  await until(() => expect(asked('deleteRecordById')).toHaveLength(1))
   await (await store<{ logout(): void }>(page, 'userLogin')).evaluate(user => user.logout())
-  await page.locator('.data-center-page').waitFor({ state: 'detached', timeout: LIMIT })
+  await page.locator('.data-center-page').waitFor({ state: 'detached' })
   await message('Network error')
   await page.waitForTimeout(300)
   expect(asked('webRecordList')).toHaveLength(1)
@@ -384,13 +376,13 @@ describe('an interpretation', () => {
     await card('价目: spring/summer?').getByRole('button', { name: 'More' }).click()
     await page.getByText('Export Simul').hover()
     await page.getByRole('menuitem', { name: 'Export Original Audio' }).last().click()
-    const name = await waitFor(() => {
+    const name = await until(() => {
       const [name] = files()
       expect(name).toMatch(/^价目.*spring.*summer.*\.mp3$/)
       return name ?? ''
     })
     const expected = Buffer.from(Array.from({ length: 70_000 }, (_, place) => place % 251))
-    await waitFor(() => expect(readFileSync(join(app.downloads, name)).equals(expected)).toBe(true))
+    await until(() => expect(readFileSync(join(app.downloads, name)).equals(expected)).toBe(true))
     expect(asked('exportSimulRecordText')).toMatchObject([{ type: 'export_source_audio_type' }])
   })
 })
@@ -406,7 +398,7 @@ describe('a document', () => {
     app.service.next(`${API}/webDocRecordDetail`, { code: '000000', data })
     await page.locator('.card').getByRole('button', { name: 'More' }).click()
     await page.getByRole('menuitem', { name: 'Download Document' }).click()
-    await waitFor(() => expect(files()).toContain('价目_ spring_summer.xlsx'))
+    await until(() => expect(files()).toContain('价目_ spring_summer.xlsx'))
   })
 
   it('follows its translation; one that can not be begun again so soon says so', async () => {
@@ -420,10 +412,10 @@ describe('a document', () => {
     app.service.next(`${API}/doc/batchStatus`, state('abnormal', '50'), Infinity)
     await open('?type=doc')
     await page.getByText('Translating').waitFor()
-    await waitFor(async () =>
+    await until(async () =>
       expect((await page.locator('.mask').boundingBox())?.height).toBeCloseTo(26),
     )
-    await page.getByText('Translation failed').waitFor({ timeout: LIMIT })
+    await page.getByText('Translation failed').waitFor()
     const refused = [{ recordId, failedCode: '100004', failedReason: '' }]
     app.service.next(`${API}/doc/submit`, { code: '000000', data: refused, delay: 500 })
     await button('Retry').dblclick()

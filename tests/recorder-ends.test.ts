@@ -3,11 +3,12 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { type Service, startService } from '../service/server'
 import type { Login } from '../service/speech-cloud/page-client'
 import { type App, type LaunchOptions, launch } from './app'
 import { captureOf, startOptions } from './capture'
+import { until } from './until'
 
 let service: Service
 let login: Login
@@ -31,7 +32,6 @@ async function begin(options: LaunchOptions = {}) {
 
 const start = () =>
   page.evaluate(options => desktopBridge!.recorder.start(options), startOptions(service, login))
-const until = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 })
 const record = () => service.control.interpretation.records()[0]
 async function recordForAWhile() {
   await start()

@@ -1,10 +1,11 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { type Service, startService } from '../service/server'
 import type { Login } from '../service/speech-cloud/page-client'
 import type { ParagraphSnapshot, RecorderStartOptions } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
 import { captureOf, startOptions } from './capture'
+import { until } from './until'
 
 let service: Service
 let app: App
@@ -101,7 +102,6 @@ const statuses = async () =>
   (await heard()).events.flatMap(event => ('status' in event ? [event.status] : []))
 
 const stop = () => page.evaluate(() => desktopBridge!.recorder.stop())
-const until = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 })
 
 it('captions a meeting while it goes on, and leaves its record complete', async () => {
   expect(await start()).toEqual({ success: true })

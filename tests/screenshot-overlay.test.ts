@@ -3,10 +3,11 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { PNG } from 'pngjs'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { DesktopBridge, Rectangle } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
 import { signIn } from './page-stores'
+import { until } from './until'
 
 declare const desktopBridge: DesktopBridge
 
@@ -28,11 +29,8 @@ afterEach(async () => {
     desktopBridge.screenshot.close()
     desktopBridge.pin.closeAll()
   })
-  await waitFor(() => expect(app.windows()).toEqual([main]))
+  await until(() => expect(app.windows()).toEqual([main]))
 })
-
-const waitFor = <T>(check: () => T | Promise<T>) =>
-  vi.waitFor(check, { timeout: 15_000, interval: 50 })
 
 const pagesOf = (name: string) => app.windows().filter(page => page.url().includes(`/${name}.html`))
 const stateOf = async (address: string) =>
@@ -71,11 +69,11 @@ function pinPicture(bounds: Rectangle) {
 /** A real click gives the main window the focus too, which a pin may have taken. */
 async function startCapture() {
   // The overlay of the capture before may take a moment to go.
-  await waitFor(() =>
+  await until(() =>
     expect(app.windows().filter(page => page.url().includes('screenshot-overlay'))).toEqual([]),
   )
   await main.evaluate(() => desktopBridge.app.focusMainWindow())
-  await waitFor(async () => expect((await stateOf('main'))?.focused).toBe(true))
+  await until(async () => expect((await stateOf('main'))?.focused).toBe(true))
   await main.getByRole('button', { name: 'Screenshot translation' }).click()
   const overlay = await app.window('screenshot-overlay')
   await overlay.locator('.background img').waitFor()
@@ -158,8 +156,8 @@ it('translates exactly what the selection shows, and gives everything back with 
 
     // The window may be gone before the key is up.
     await overlay.keyboard.press('Escape').catch(() => {})
-    await waitFor(() => expect(pagesOf('screenshot-overlay')).toEqual([]))
-    await waitFor(async () =>
+    await until(() => expect(pagesOf('screenshot-overlay')).toEqual([]))
+    await until(async () =>
       expect(await stateOf('main')).toMatchObject({ minimized: false, focused: true }),
     )
   }
@@ -177,7 +175,7 @@ it('shows only the latest of the regions that were chosen on one of two displays
   const windows = [{ ...window, x: 900, y: 200, width: 400, height: 300 }]
   writeFileSync(join(app.standIns, 'windows.json'), JSON.stringify({ windows }))
   await main.getByRole('button', { name: 'Screenshot translation' }).click()
-  await waitFor(() => expect(pagesOf('screenshot-overlay')).toHaveLength(2))
+  await until(() => expect(pagesOf('screenshot-overlay')).toHaveLength(2))
   const overlay = pagesOf('screenshot-overlay').find(page => page.url().endsWith('=2'))!
   await overlay.locator('.background img').waitFor()
 
@@ -186,14 +184,14 @@ it('shows only the latest of the regions that were chosen on one of two displays
   await overlay.locator('.highlight').waitFor()
   await overlay.mouse.click(300, 350)
   await overlay.getByText('400 × 300').waitFor()
-  await waitFor(() => expect(asked()).toHaveLength(1))
-  await waitFor(() => expect(pagesOf('screenshot-overlay')).toEqual([overlay]))
+  await until(() => expect(asked()).toHaveLength(1))
+  await until(() => expect(pagesOf('screenshot-overlay')).toEqual([overlay]))
 
   app.service.images.reply({ delay: 2500 })
   await drag(overlay, [500, 500], [400, 400])
   await overlay.getByText('300 × 200').waitFor()
-  await waitFor(() => expect(asked()).toHaveLength(2))
-  await waitFor(() => expect(asked()[0]!.end).toBe('cut'))
+  await until(() => expect(asked()).toHaveLength(2))
+  await until(() => expect(asked()[0]!.end).toBe('cut'))
   expect(await overlay.getByRole('progressbar').isVisible()).toBe(true)
 
   await preview(overlay).waitFor()
@@ -203,14 +201,14 @@ it('shows only the latest of the regions that were chosen on one of two displays
   // A result that comes while the region is held waits until it is let go, and then fits no more.
   app.service.images.reply({ delay: 500 })
   await overlay.getByRole('button', { name: 'Swap languages' }).click()
-  await waitFor(() => expect(asked()).toHaveLength(3))
+  await until(() => expect(asked()).toHaveLength(3))
   await overlay.mouse.move(250, 300)
   await overlay.mouse.down()
   await overlay.mouse.move(300, 350, { steps: 3 })
-  await waitFor(() => expect(asked()[2]!.end).toBe('complete'))
+  await until(() => expect(asked()[2]!.end).toBe('complete'))
   expect(await overlay.getByRole('progressbar').isVisible()).toBe(true)
   await overlay.mouse.up()
-  await waitFor(() => expect(asked()).toHaveLength(4))
+  await until(() => expect(asked()).toHaveLength(4))
   await preview(overlay).waitFor()
   expect(await preview(overlay).boundingBox()).toMatchObject({ x: 150, y: 250 })
 })
@@ -222,7 +220,7 @@ it('says what went wrong and keeps the region usable', async () => {
   const before = asked()
   app.service.next(enterprise, { drop: 'before' })
   const overlay = await startCapture()
-  await waitFor(() => expect(asked()).toBeGreaterThan(before))
+  await until(() => expect(asked()).toBeGreaterThan(before))
 
   app.service.images.reply({ text: '' })
   await drag(overlay, [100, 100], [400, 300])
@@ -241,7 +239,7 @@ it('says what went wrong and keeps the region usable', async () => {
   const gif = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
   app.service.images.reply({ picture: Buffer.from(gif, 'base64') })
   await toolbar(overlay).getByRole('button', { name: 'Swap languages' }).click()
-  await waitFor(async () => expect(await preview(overlay).getAttribute('src')).toContain(gif))
+  await until(async () => expect(await preview(overlay).getAttribute('src')).toContain(gif))
   await toolbar(overlay).getByRole('button', { name: 'Copy Image' }).click()
   await overlay.getByText('Copy failed').waitFor()
   expect(await toolbar(overlay).isVisible()).toBe(true)
@@ -267,50 +265,50 @@ it('copies, saves and pins what is shown', async () => {
   const path = join(app.userData, 'picture.png')
   await app.shell.answer([path])
   await overlay.getByRole('button', { name: 'Save Image' }).click()
-  await waitFor(() =>
+  await until(() =>
     expect(PNG.sync.read(readFileSync(path)).data.equals(decode(shown!))).toBe(true),
   )
 
   await overlay.getByRole('button', { name: 'Pin to the screen' }).click()
   const pin = await app.window('pinned-image')
-  await waitFor(() => expect(pagesOf('screenshot-overlay')).toEqual([]))
+  await until(() => expect(pagesOf('screenshot-overlay')).toEqual([]))
   expect((await paste()).text).toMatch(/^water\nfire\n\n./)
-  await waitFor(async () => expect(await pin.locator('img').getAttribute('src')).toBe(shown))
+  await until(async () => expect(await pin.locator('img').getAttribute('src')).toBe(shown))
   expect(await boundsOf(pin)).toEqual({ x: 100, y: 100, width: 340, height: 240 })
 
   await pin.mouse.move(100, 100)
   await pin.mouse.wheel(0, -40)
   await pin.getByText('Size: 110%').waitFor()
-  await waitFor(async () => expect(await boundsOf(pin)).toMatchObject({ width: 370, height: 260 }))
+  await until(async () => expect(await boundsOf(pin)).toMatchObject({ width: 370, height: 260 }))
   await pin.mouse.down()
   await pin.mouse.move(160, 130)
   await pin.mouse.up()
-  await waitFor(async () => expect(await boundsOf(pin)).toMatchObject({ x: 160, y: 130 }))
+  await until(async () => expect(await boundsOf(pin)).toMatchObject({ x: 160, y: 130 }))
 
   await pin.mouse.click(100, 100, { button: 'right' })
   const menu = await app.window('pinned-menu')
   const original = menu.getByRole('menuitemradio', { name: 'Show Original' })
   // The display's own pointer may take the test's away when the menu has just appeared.
-  await waitFor(async () => {
+  await until(async () => {
     await menu.mouse.move(1, 1)
     await menu.getByRole('menuitem', { name: 'Show', exact: true }).hover()
     await original.waitFor({ timeout: 1000 })
   })
   await original.click()
-  await waitFor(async () => expect(await pin.locator('img').getAttribute('src')).not.toBe(shown))
+  await until(async () => expect(await pin.locator('img').getAttribute('src')).not.toBe(shown))
 
-  await waitFor(() => expect(pagesOf('pinned-menu')).toEqual([]))
+  await until(() => expect(pagesOf('pinned-menu')).toEqual([]))
   await pin.mouse.click(100, 100, { button: 'right' })
   const again = await app.window('pinned-menu')
   await again.getByRole('menuitem', { name: 'Copy Image' }).waitFor()
   const { keyboard } = again
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter']) await keyboard.press(key)
   const chosen = again.locator(':focus')
-  await waitFor(async () => expect(await chosen.innerText()).toBe('Show Original'))
+  await until(async () => expect(await chosen.innerText()).toBe('Show Original'))
   await keyboard.press('ArrowDown')
   // The window may be gone before the key is up.
   await keyboard.press('Enter').catch(() => {})
-  await waitFor(async () => expect(await pin.locator('img').getAttribute('src')).toBe(shown))
+  await until(async () => expect(await pin.locator('img').getAttribute('src')).toBe(shown))
 })
 
 it('offers no more than ten pins at a time', async () => {
@@ -328,11 +326,11 @@ it('offers no more than ten pins at a time', async () => {
   await pagesOf('pinned-image')[0]!
     .mouse.dblclick(70, 70)
     .catch(() => {})
-  await waitFor(async () => expect(await button.isEnabled()).toBe(true))
+  await until(async () => expect(await button.isEnabled()).toBe(true))
   const shown = decode((await preview(overlay).getAttribute('src'))!)
   await overlay.getByRole('button', { name: 'Copy Image' }).click()
-  await waitFor(() => expect(pagesOf('screenshot-overlay')).toEqual([]))
-  await waitFor(async () => expect(decode((await paste()).picture).equals(shown)).toBe(true))
+  await until(() => expect(pagesOf('screenshot-overlay')).toEqual([]))
+  await until(async () => expect(decode((await paste()).picture).equals(shown)).toBe(true))
 })
 
 it('asks for the login again after an overlay has found it expired', async () => {

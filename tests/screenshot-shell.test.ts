@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
 import type { WindowSettings } from '../native/stand-ins/window-manager'
 import type { ImageSteer } from '../service/images'
 import { speechCloudClient } from '../service/keys'
@@ -14,6 +14,7 @@ import type {
   ScreenshotTranslateRequest,
 } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
+import { until } from './until'
 
 declare const desktopBridge: DesktopBridge
 
@@ -33,11 +34,9 @@ beforeAll(async () => {
 afterAll(() => app.close())
 afterEach(async () => {
   await main.evaluate(() => desktopBridge.screenshot.close())
-  await waitFor(() => expect(overlays()).toEqual([]))
+  await until(() => expect(overlays()).toEqual([]))
 })
 
-const waitFor = <T>(check: () => T | Promise<T>) =>
-  vi.waitFor(check, { timeout: 15_000, interval: 50 })
 const overlays = () => app.windows().filter(page => page.url().includes('/screenshot-overlay.html'))
 const displaysOf = (pages: Page[]) => pages.map(page => page.url().at(-1)).sort()
 const stateOf = async (name: string) =>
@@ -51,7 +50,7 @@ const capture = (page = main) =>
   })
 
 const mainIsBack = () =>
-  waitFor(async () =>
+  until(async () =>
     expect(await stateOf('main')).toMatchObject({ visible: true, minimized: false, focused: true }),
   )
 
@@ -120,10 +119,10 @@ it('ends a cancelled request at the service too', async () => {
   app.service.reset()
   app.service.images.reply({ frames: 0 })
   const answer = translate()
-  await waitFor(() => expect(app.service.images.requests()).toHaveLength(1))
+  await until(() => expect(app.service.images.requests()).toHaveLength(1))
   await main.evaluate(() => desktopBridge.screenshot.cancelTranslate('one'))
   expect(await answer).toEqual({ ok: false, aborted: true, error: 'AbortError' })
-  await waitFor(() => expect(app.service.images.requests()[0]?.end).toBe('cut'))
+  await until(() => expect(app.service.images.requests()[0]?.end).toBe('cut'))
 })
 
 it('brings old settings up to date, keeps what it does not know, and tells when they are not saved', async () => {
@@ -158,21 +157,21 @@ it('covers every display, and gives the desktop back when the last overlay goes'
   const results = await Promise.all([capture(), capture()])
   expect(results).toContainEqual({ ok: true })
   expect(results).toContainEqual({ ok: false, reason: 'already-active' })
-  await waitFor(() => expect(displaysOf(overlays())).toEqual(['1', '2', '3']))
+  await until(() => expect(displaysOf(overlays())).toEqual(['1', '2', '3']))
   expect((await stateOf('main'))?.minimized).toBe(true)
 
   await app.shell.displays([first, second])
-  await waitFor(() => expect(displaysOf(overlays())).toEqual(['1', '2']))
+  await until(() => expect(displaysOf(overlays())).toEqual(['1', '2']))
   // Both are pressed at once: the first claim counts.
   await main.evaluate(() => {
     desktopBridge.screenshot.claimSelection(2)
     desktopBridge.screenshot.claimSelection(1)
   })
-  await waitFor(() => expect(displaysOf(overlays())).toEqual(['2']))
+  await until(() => expect(displaysOf(overlays())).toEqual(['2']))
   expect((await stateOf('main'))?.minimized).toBe(true)
 
   await app.shell.displays([{ id: 1, bounds: SCREEN, scaleFactor: 1 }])
-  await waitFor(() => expect(overlays()).toEqual([]))
+  await until(() => expect(overlays()).toEqual([]))
   await mainIsBack()
 })
 
@@ -227,7 +226,7 @@ it('closes the menu of a pin when something else gets the focus', async () => {
   )
   await app.window('pinned-menu')
   // A loss of the focus doesn't count while the menu is opening: it takes the focus once more.
-  await waitFor(async () => {
+  await until(async () => {
     const menu = await stateOf('pinned-menu')
     if (menu?.focused) await main.evaluate(() => desktopBridge.app.focusMainWindow())
     expect(menu).toBeUndefined()
@@ -235,11 +234,11 @@ it('closes the menu of a pin when something else gets the focus', async () => {
 
   // Where its display is taken away, it comes to the one that is left.
   await app.shell.displays([{ id: 2, bounds: RIGHT, scaleFactor: 1 }])
-  await waitFor(async () =>
+  await until(async () =>
     expect((await stateOf('pinned-image'))?.bounds).toMatchObject({ x: 900, y: 100 }),
   )
   await main.evaluate(() => desktopBridge.pin.closeAll())
-  await waitFor(async () => expect(await stateOf('pinned-image')).toBeUndefined())
+  await until(async () => expect(await stateOf('pinned-image')).toBeUndefined())
 })
 
 it('gives the Dock of macOS back after it has covered several displays', async () => {
@@ -253,7 +252,7 @@ it('gives the Dock of macOS back after it has covered several displays', async (
         { id: 2, bounds: RIGHT, scaleFactor: 1 },
       ])
       await capture(page)
-      await waitFor(async () => {
+      await until(async () => {
         const windows = await mac.shell.windows()
         expect(
           windows.filter(({ url, visible }) => visible && url.includes('overlay')),
@@ -263,7 +262,7 @@ it('gives the Dock of macOS back after it has covered several displays', async (
       if (end === 'crashed') await mac.shell.crash('displayId=1')
       else await page.evaluate(() => desktopBridge.screenshot.claimSelection(2))
       await page.evaluate(() => desktopBridge.screenshot.close())
-      await waitFor(() => expect(overlays()).toEqual([]))
+      await until(() => expect(overlays()).toEqual([]))
       expect(await mac.shell.isDockHidden()).toBe(false)
     }
   } finally {
@@ -281,7 +280,7 @@ it('asks for the permission that macOS demands, and brings the main window back 
     expect((await mac.shell.opened()).links).toEqual([
       'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture',
     ])
-    await waitFor(async () =>
+    await until(async () =>
       expect(await mac.shell.windows()).toMatchObject([{ visible: true, focused: true }]),
     )
   } finally {
@@ -303,7 +302,7 @@ it.each(['win32', 'darwin'] as const)(
       await page.waitForTimeout(300)
       expect(await mainState()).toMatchObject({ visible: false })
       await page.evaluate(() => desktopBridge.screenshot.close())
-      await waitFor(async () =>
+      await until(async () =>
         expect(await mainState()).toMatchObject({ visible: true, focused: true }),
       )
     } finally {

@@ -1,10 +1,11 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
 import { type Service, startService } from '../service/server'
 import type { DesktopBridge } from '../src/shell/bridge/contract'
 import { type App, type LaunchOptions, launch } from './app'
+import { until } from './until'
 
 declare const desktopBridge: DesktopBridge
 declare const seen: unknown[]
@@ -20,15 +21,13 @@ async function start(options: LaunchOptions = {}) {
   app = await launch({ service, ...options })
   const page = await app.window('main')
   await page.waitForURL(/#\/text-translate/)
-  await waitFor(async () => expect(await state()).toMatchObject({ visible: true }))
+  await until(async () => expect(await state()).toMatchObject({ visible: true }))
   return page
 }
 afterEach(() => app.close())
 
 /** Long enough for a busy machine; what never happens is told from what is slow. */
 const LIMIT = 15_000
-const waitFor = <T>(check: () => T | Promise<T>) =>
-  vi.waitFor(check, { timeout: LIMIT, interval: 50 })
 const state = async () => (await app.shell.windows())[0]!
 
 /** A page of the application that leaves the close requests alone. */
@@ -57,19 +56,19 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
       desktopBridge.window.close()
     })
     await app.shell.close('gallery')
-    await waitFor(async () => expect(await requests(page)).toEqual(['window']))
+    await until(async () => expect(await requests(page)).toEqual(['window']))
 
     await page.evaluate(() => desktopBridge.activeTask.cancelClose())
     await app.shell.close('gallery')
-    await waitFor(async () => expect(await requests(page)).toHaveLength(2))
+    await until(async () => expect(await requests(page)).toHaveLength(2))
     expect(await state()).toMatchObject({ visible: true })
 
     await page.evaluate(() => desktopBridge.window.minimize())
-    await waitFor(async () => expect(await state()).toMatchObject({ minimized: true }))
+    await until(async () => expect(await state()).toMatchObject({ minimized: true }))
     await app.shell.quit()
     await app.shell.quit()
     await app.shell.close('gallery')
-    await waitFor(async () => expect(await state()).toMatchObject({ minimized: false }))
+    await until(async () => expect(await state()).toMatchObject({ minimized: false }))
     expect(await requests(page)).toEqual(['window', 'window', 'app'])
 
     await page.evaluate(() => desktopBridge.activeTask.allowClose())
@@ -79,7 +78,7 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
   it('closes when the page hangs while it is asked, and is ended', async () => {
     const page = await startWithLiveTask(system)
     await app.shell.close('gallery')
-    await waitFor(async () => expect(await requests(page)).toEqual(['window']))
+    await until(async () => expect(await requests(page)).toEqual(['window']))
     await page.evaluate(() => {
       setTimeout(() => {
         while (seen);
@@ -114,7 +113,7 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
     await app.shell.close('main')
     await expectClosed(system)
     // A hidden window comes back with a page that works.
-    if (system === 'darwin') await waitFor(() => expect(starts()).toBeGreaterThan(before))
+    if (system === 'darwin') await until(() => expect(starts()).toBeGreaterThan(before))
   })
 })
 
@@ -124,11 +123,11 @@ const pageStarts = () => service.control.requests('/business/v1/langName').lengt
 it('loads a crashed page again, but not one that crashes at once', async () => {
   const before = pageStarts()
   await start()
-  await waitFor(() => expect(pageStarts()).toBe(before + 1))
+  await until(() => expect(pageStarts()).toBe(before + 1))
   await app.shell.crash('main')
-  await waitFor(() => expect(pageStarts()).toBe(before + 2))
+  await until(() => expect(pageStarts()).toBe(before + 2))
   await app.shell.crash('main')
-  await waitFor(() => expect(app.output).toContain('crashed again'))
+  await until(() => expect(app.output).toContain('crashed again'))
   await app.shell.close('main')
   await expectEnd()
   expect(pageStarts()).toBe(before + 2)
@@ -140,13 +139,13 @@ it.each(['win32', 'darwin'] as const)(
     const before = pageStarts()
     await start({ system })
     for (const count of [1, 2]) {
-      await waitFor(() => expect(pageStarts()).toBe(before + count))
+      await until(() => expect(pageStarts()).toBe(before + count))
       await app.shell.crash('main')
     }
-    await waitFor(() => expect(app.output).toContain('crashed again'))
+    await until(() => expect(app.output).toContain('crashed again'))
     if (system === 'darwin') await app.shell.activate()
     else await expect(launch({ userData: app.userData, service: false })).rejects.toThrow()
-    await waitFor(() => expect(pageStarts()).toBe(before + 3))
+    await until(() => expect(pageStarts()).toBe(before + 3))
   },
 )
 
@@ -165,10 +164,10 @@ it('refreshes by Ctrl+R and maximises by its title, but opens no tools of the br
   await page.keyboard.press('Control+Shift+r')
   await page.keyboard.press('Control+w')
   await page.keyboard.press('Control+r')
-  await waitFor(() => expect(loads).toEqual(['load']))
+  await until(() => expect(loads).toEqual(['load']))
   await page.getByRole('button', { name: 'Text', exact: true }).waitFor()
   await page.mouse.dblclick(500, 15)
-  await waitFor(async () => expect(await state()).toMatchObject({ maximized: true }))
+  await until(async () => expect(await state()).toMatchObject({ maximized: true }))
 })
 
 it('keeps what pages have stored when everything ends at once', async () => {
@@ -183,7 +182,7 @@ it('keeps what pages have stored when everything ends at once', async () => {
 
 async function expectClosed(system: string) {
   if (system === 'darwin') {
-    await waitFor(async () => expect(await state()).toMatchObject({ visible: false }))
+    await until(async () => expect(await state()).toMatchObject({ visible: false }))
     return
   }
   await expectEnd()
@@ -199,26 +198,24 @@ const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY)
 it.runIf(hasDisplay)('hides on macOS, also from full screen, and comes back', async () => {
   const page = await start({ system: 'darwin' })
   await page.evaluate(() => document.documentElement.requestFullscreen())
-  await waitFor(async () => expect(await state()).toMatchObject({ fullScreen: true }))
+  await until(async () => expect(await state()).toMatchObject({ fullScreen: true }))
   const corner = () =>
     page.evaluate(() => getComputedStyle(document.querySelector('.application')!).borderRadius)
-  await waitFor(async () => expect(await corner()).toBe('0px'))
+  await until(async () => expect(await corner()).toBe('0px'))
   await page.evaluate(() => desktopBridge.window.close())
-  await waitFor(async () =>
+  await until(async () =>
     expect(await state()).toMatchObject({ visible: false, fullScreen: false }),
   )
   await app.shell.activate()
-  await waitFor(async () => expect(await state()).toMatchObject({ visible: true, focused: true }))
+  await until(async () => expect(await state()).toMatchObject({ visible: true, focused: true }))
 })
 
 it('brings the first window forward when it is started again', async () => {
   const page = await start()
   await page.evaluate(() => desktopBridge.window.minimize())
-  await waitFor(async () => expect(await state()).toMatchObject({ minimized: true }))
+  await until(async () => expect(await state()).toMatchObject({ minimized: true }))
   await expect(launch({ userData: app.userData, service: false })).rejects.toThrow()
-  await waitFor(async () =>
-    expect(await state()).toMatchObject({ minimized: false, focused: true }),
-  )
+  await until(async () => expect(await state()).toMatchObject({ minimized: false, focused: true }))
   expect(await app.shell.windows()).toHaveLength(1)
 })
 
@@ -239,7 +236,7 @@ it('carries the language to the other windows and over a restart', async () => {
     desktopBridge.lang.updateLang('ZH-CN' as 'zh-cn')
     desktopBridge.lang.updateLang('zh-cn')
   })
-  await waitFor(async () => expect(await requests(main)).toEqual(['zh-cn']))
+  await until(async () => expect(await requests(main)).toEqual(['zh-cn']))
   expect(await requests(other)).toEqual([])
 
   await app.restart()
@@ -252,7 +249,7 @@ it('carries the language to the other windows and over a restart', async () => {
   writeFileSync(file, '{"language": "zh-')
   await app.restart()
   await app.window('main')
-  await waitFor(() => expect(readFileSync(file, 'utf8')).toContain('en-us'))
+  await until(() => expect(readFileSync(file, 'utf8')).toContain('en-us'))
 })
 
 it('stays on its own pages, whatever is clicked, dropped or opened', async () => {
@@ -276,7 +273,7 @@ it('stays on its own pages, whatever is clicked, dropped or opened', async () =>
     desktopBridge.shell.openExternal('no address')
     desktopBridge.shell.openExternal(`${origin}/web/mobile`)
   }, origin)
-  await waitFor(async () => {
+  await until(async () => {
     const { links } = await app.shell.opened()
     expect(links.toSorted()).toEqual(
       ['agreement', 'mobile', 'privacy'].map(name => `${origin}/web/${name}`),
@@ -289,7 +286,7 @@ it('stays on its own pages, whatever is clicked, dropped or opened', async () =>
 it('saves what a page downloads under a name of its own', async () => {
   const page = await start()
   const saved = (names: string[]) =>
-    waitFor(() => expect(readdirSync(app.downloads).toSorted()).toEqual(names))
+    until(() => expect(readdirSync(app.downloads).toSorted()).toEqual(names))
   const download = (href: string, name: string) =>
     page.evaluate(
       ([href, download]) => Object.assign(document.createElement('a'), { href, download }).click(),

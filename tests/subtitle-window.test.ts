@@ -2,11 +2,12 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { type Service, startService } from '../service/server'
 import type { Login } from '../service/speech-cloud/page-client'
 import { type App, launch } from './app'
 import { captureOf, startOptions } from './capture'
+import { until } from './until'
 
 let service: Service
 let login: Login
@@ -27,7 +28,6 @@ afterAll(async () => {
   await service.close()
 })
 
-const until = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 })
 const start = () =>
   page.evaluate(options => desktopBridge!.recorder.start(options), startOptions(service, login))
 const records = () => service.control.interpretation.records()

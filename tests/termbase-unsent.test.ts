@@ -1,7 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import type { TermPair } from '../service/termbases'
 import { type App, launch } from './app'
-import { signIn } from './page-stores'
+import { reload, signIn, startAfresh } from './page-stores'
+import { until } from './until'
 
 const PATH = '/business/v1/doc/'
 const EXPIRED = { code: '999997' }
@@ -25,13 +27,8 @@ beforeEach(async () => {
   userid = app.service.accounts.signIn(phone).userid
   await signIn(app, page, phone)
 })
-afterEach(async () => {
-  await page.evaluate(() => localStorage.clear())
-  await reload()
-})
+afterEach(() => startAfresh(page))
 
-const waitFor = <T>(check: () => T | Promise<T>) =>
-  vi.waitFor(check, { timeout: 15_000, interval: 50 })
 const cell = (row: number, column: 'Chinese' | 'English') =>
   page.getByRole('textbox', { name: column, exact: true }).nth(row)
 const sourceTexts = () =>
@@ -39,16 +36,10 @@ const sourceTexts = () =>
     .getByRole('textbox', { name: 'Chinese', exact: true })
     .evaluateAll(inputs => inputs.map(input => (input as HTMLInputElement).value))
 
-type Pair = [srcText: string, targetText: string]
-const stored = (name: string) =>
-  app.service.termbases
-    .of(userid)
-    .find(base => base.name === name)
-    ?.terms.map(({ srcText, targetText }): Pair => [srcText, targetText])
+const stored = (name: string) => app.service.termbases.pairs(userid, name)
 
-async function openBase(name: string, pairs: Pair[]) {
-  const terms = pairs.map(([srcText, targetText]) => ({ srcText, targetText }))
-  const base = app.service.termbases.add(userid, name, terms)
+async function openBase(name: string, pairs: TermPair[]) {
+  const base = app.service.termbases.add(userid, name, pairs)
   await visit(base.baseId)
   return base
 }
@@ -82,15 +73,6 @@ async function remove(term: string) {
   await page.getByText('Deletion Successful').waitFor()
 }
 
-async function reload() {
-  const loaded = page.waitForEvent('load')
-  await page.evaluate(() => {
-    location.hash = '/text-translate'
-    location.reload()
-  })
-  await loaded
-}
-
 it('stores what was typed while the login expired once its user is back, and shows it to nobody else', async () => {
   const base = await openBase('过期', [['一', 'one']])
   const isChange = ({ pathname }: URL) => pathname.endsWith('HotwordContent')
@@ -119,10 +101,10 @@ it('stores what was typed while the login expired once its user is back, and sho
   app.service.accounts.resendAfter(0)
   await signIn(app, page, phone)
   const sources = ['一', '提单', '合同', '仲裁']
-  await waitFor(() => expect(stored('过期')?.map(([source]) => source)).toEqual(sources))
+  await until(() => expect(stored('过期')?.map(([source]) => source)).toEqual(sources))
   expect(stored('过期')?.[0]).toEqual(['一', 'uno'])
   await visit(base.baseId)
-  await waitFor(async () => expect(await sourceTexts()).toEqual(sources))
+  await until(async () => expect(await sourceTexts()).toEqual(sources))
 })
 
 it('stores at the next start what the service had not taken when the page ended', async () => {
@@ -131,10 +113,10 @@ it('stores at the next start what the service had not taken when the page ended'
   app.service.next(`${PATH}addHotwordContent`, { late: 60_000 })
   await cell(0, 'English').fill('uno')
   await type(['提单', '合同'])
-  await waitFor(() => expect(stored('断电')).toHaveLength(2))
+  await until(() => expect(stored('断电')).toHaveLength(2))
   app.service.reset()
-  await reload()
-  await waitFor(() =>
+  await reload(page)
+  await until(() =>
     expect(stored('断电')).toEqual([
       ['一', 'uno'],
       ['提单', 'Bill of lading'],
@@ -153,13 +135,13 @@ it("keeps a refused term in the device's glossary in which it was typed", async 
   await type(['提单'])
   await tab('Recognition')
   await page.getByText('Non-compliant Content').waitFor()
-  await waitFor(async () => expect(await sourceTexts()).toEqual([]))
+  await until(async () => expect(await sourceTexts()).toEqual([]))
   await tab('Translation')
-  await waitFor(async () => expect(await sourceTexts()).toEqual(['海关', '提单']))
+  await until(async () => expect(await sourceTexts()).toEqual(['海关', '提单']))
   expect(stored('设备')).toHaveLength(1)
   await cell(1, 'Chinese').focus()
   await page.keyboard.press('Enter')
-  await waitFor(() => expect(stored('设备')).toHaveLength(2))
+  await until(() => expect(stored('设备')).toHaveLength(2))
 })
 
 it('keeps in sight what breaks the rules of devices, and sends it once it is put right', async () => {
@@ -176,7 +158,7 @@ it('keeps in sight what breaks the rules of devices, and sends it once it is put
     await cell(0, 'English').waitFor()
   }
   const isShown = async () => {
-    await waitFor(async () => {
+    await until(async () => {
       expect(await cell(0, 'English').inputValue()).toBe('customs 1')
       expect(await cell(0, 'English').getAttribute('aria-invalid')).toBe('true')
     })
@@ -189,7 +171,7 @@ it('keeps in sight what breaks the rules of devices, and sends it once it is put
   const loads = () => app.service.requests(`${PATH}exportHotwordBase`).length
   const loadsBefore = loads()
   await search('海')
-  await waitFor(() => expect(loads()).toBeGreaterThan(loadsBefore))
+  await until(() => expect(loads()).toBeGreaterThan(loadsBefore))
   await isShown()
   await page.getByRole('button', { name: 'Back', exact: true }).click()
   await open()
@@ -201,7 +183,7 @@ it('keeps in sight what breaks the rules of devices, and sends it once it is put
 
   await cell(0, 'English').fill('customs house')
   await page.keyboard.press('Enter')
-  await waitFor(() => expect(stored('规矩')).toEqual([['海关', 'customs house']]))
+  await until(() => expect(stored('规矩')).toEqual([['海关', 'customs house']]))
   expect(await cell(0, 'English').getAttribute('aria-invalid')).toBe('false')
 })
 
@@ -214,7 +196,7 @@ it('stores the last text of each cell when the page ended before the answer to a
   await cell(0, 'Chinese').fill('壹')
   await cell(1, 'English').fill('dos')
   await page.keyboard.press('Enter')
-  await waitFor(() =>
+  await until(() =>
     expect(stored('迟')).toEqual([
       ['壹', 'one'],
       ['二', 'dos'],
@@ -222,8 +204,8 @@ it('stores the last text of each cell when the page ended before the answer to a
   )
   await cell(0, 'English').fill('uno')
   await cell(1, 'English').fill('two')
-  await reload()
-  await waitFor(() =>
+  await reload(page)
+  await until(() =>
     expect(stored('迟')).toEqual([
       ['壹', 'uno'],
       ['二', 'two'],
@@ -240,19 +222,19 @@ it('stores a text that the network refused, although the other one of its term w
   await cell(0, 'Chinese').fill('壹')
   await cell(1, 'English').fill('dos')
   await page.keyboard.press('Enter')
-  await waitFor(async () => expect(await sourceTexts()).toEqual(['一', '二']))
-  await waitFor(async () => expect(await cell(1, 'English').inputValue()).toBe('two'))
+  await until(async () => expect(await sourceTexts()).toEqual(['一', '二']))
+  await until(async () => expect(await cell(1, 'English').inputValue()).toBe('two'))
   await cell(0, 'English').fill('uno')
   await cell(1, 'Chinese').fill('贰')
   await page.keyboard.press('Enter')
-  await waitFor(() =>
+  await until(() =>
     expect(stored('两格')).toEqual([
       ['一', 'uno'],
       ['贰', 'two'],
     ]),
   )
-  await reload()
-  await waitFor(() =>
+  await reload(page)
+  await until(() =>
     expect(stored('两格')).toEqual([
       ['壹', 'uno'],
       ['贰', 'dos'],
@@ -269,7 +251,7 @@ it('lets the last change count when the editor is left and opened again meanwhil
   expect(await cell(0, 'English').inputValue()).toBe('uno')
   await cell(0, 'English').fill('dos')
   await page.keyboard.press('Enter')
-  await waitFor(() => expect(stored('回')).toEqual([['一', 'dos']]))
+  await until(() => expect(stored('回')).toEqual([['一', 'dos']]))
 })
 
 it.each([
@@ -279,9 +261,9 @@ it.each([
   await openBase('弃', [['一', 'one']])
   app.service.next(`${PATH}addHotwordContent`, steer)
   await type(['提单'])
-  await waitFor(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
+  await until(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
   await remove('提单')
-  await waitFor(async () => expect(await sourceTexts()).not.toContain('提单'))
+  await until(async () => expect(await sourceTexts()).not.toContain('提单'))
   expect(stored('弃')).toEqual([['一', 'one']])
 })
 
@@ -292,7 +274,7 @@ it('changes a term that was stored although its answer got lost', async () => {
   await page.getByText('Network error').waitFor()
   await cell(0, 'Chinese').fill('海运提单')
   await page.keyboard.press('Enter')
-  await waitFor(() => expect(stored('改口')).toEqual([['海运提单', 'Bill of lading']]))
+  await until(() => expect(stored('改口')).toEqual([['海运提单', 'Bill of lading']]))
 })
 
 it.each([
@@ -304,13 +286,13 @@ it.each([
     const base = await openBase('再改', [])
     app.service.next(`${PATH}addHotwordContent`, steer)
     await type(['提单'])
-    await waitFor(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
+    await until(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
     for (const text of ['海运提单', '电放提单']) {
       await cell(0, 'Chinese').fill(text)
       await page.keyboard.press('Tab')
     }
     if (isLeft) await page.getByRole('button', { name: 'Back', exact: true }).click()
-    await waitFor(() => expect(stored('再改')).toEqual([['电放提单', 'Bill of lading']]))
+    await until(() => expect(stored('再改')).toEqual([['电放提单', 'Bill of lading']]))
     if (isLeft) await visit(base.baseId)
     await page.waitForTimeout(300)
     expect((await sourceTexts()).filter(Boolean)).toEqual(['电放提单'])
@@ -321,12 +303,12 @@ it('shows a term once that was stored although its answer got lost, whatever is 
   await openBase('一次', [['一', 'one']])
   app.service.next(`${PATH}addHotwordContent`, { drop: 'after' }, 2)
   await type(['提单', '合同'])
-  await waitFor(() => expect(stored('一次')).toHaveLength(3))
+  await until(() => expect(stored('一次')).toHaveLength(3))
   await search('提')
-  await waitFor(async () => expect(await sourceTexts()).toEqual(['提单', '合同']))
+  await until(async () => expect(await sourceTexts()).toEqual(['提单', '合同']))
   await remove('合同')
   await search('')
-  await waitFor(async () => expect(await sourceTexts()).toEqual(['一', '提单']))
+  await until(async () => expect(await sourceTexts()).toEqual(['一', '提单']))
   expect(stored('一次')).toHaveLength(2)
 })
 
@@ -334,7 +316,7 @@ it('shows once what has lost its place meanwhile, and changes nothing that is ne
   const gone = await openBase('没了', [])
   app.service.next(`${PATH}addHotwordContent`, { drop: 'before' })
   await type(['提单'])
-  await waitFor(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
+  await until(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
   const base = await openBase('改了', [
     ['一', 'one'],
     ['二', 'two'],
@@ -343,28 +325,28 @@ it('shows once what has lost its place meanwhile, and changes nothing that is ne
   await cell(0, 'English').fill('uno')
   await cell(1, 'English').fill('dos')
   await page.keyboard.press('Enter')
-  await waitFor(() => expect(app.service.requests(`${PATH}updateHotwordContent`)).toHaveLength(2))
+  await until(() => expect(app.service.requests(`${PATH}updateHotwordContent`)).toHaveLength(2))
   gone.owner = ''
   Object.assign(base.terms[0]!, { targetText: 'eins' })
   Object.assign(base.terms[1]!, { srcText: '贰' })
 
-  await reload()
+  await reload(page)
   await page.getByText('提单 – Bill of lading').waitFor()
   await page.getByText('一 – uno').waitFor()
-  await waitFor(() =>
+  await until(() =>
     expect(stored('改了')).toEqual([
       ['一', 'eins'],
       ['贰', 'dos'],
     ]),
   )
   const isKept = () => page.evaluate(() => JSON.stringify(localStorage).includes('termbase-unsent'))
-  await waitFor(async () => expect(await isKept()).toBe(false))
+  await until(async () => expect(await isKept()).toBe(false))
 })
 
 it('leaves the last term as it is when the user types on in a full termbase', async () => {
-  const pairs = Array.from({ length: 99 }, (_, at): Pair => [`${at}`, `${at}`])
+  const pairs = Array.from({ length: 99 }, (_, at): TermPair => [`${at}`, `${at}`])
   await openBase('满', pairs)
   await type(['last', 'more'])
   await page.getByText('Only 100 term pairs').waitFor()
-  await waitFor(() => expect(stored('满')?.at(-1)?.[0]).toBe('last'))
+  await until(() => expect(stored('满')?.at(-1)?.[0]).toBe('last'))
 })

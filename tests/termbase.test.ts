@@ -1,15 +1,17 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { makeDocx } from '../service/documents/office'
+import type { TermPair } from '../service/termbases'
 import { readTermRows } from '../service/termbases/workbook'
 import { writeTermSheet } from '../src/common/term-sheet'
 import { type App, launch } from './app'
 import { chooseFiles } from './chosen-files'
-import { signIn } from './page-stores'
+import { signIn, startAfresh } from './page-stores'
+import { savedFile } from './saved-file'
+import { until } from './until'
 
-const LIMIT = 15_000
 const PATH = '/business/v1/doc/'
 const LIST = '#/terminology-database'
 
@@ -20,6 +22,7 @@ let number = 60
 
 beforeAll(async () => {
   app = await launch()
+  await (await app.window('main')).clock.install()
 })
 afterAll(() => app.close())
 
@@ -30,41 +33,32 @@ beforeEach(async () => {
   userid = app.service.accounts.signIn(phone).userid
   await signIn(app, page, phone)
 })
-afterEach(async () => {
-  const loaded = page.waitForEvent('load')
-  await page.evaluate(() => {
-    localStorage.clear()
-    location.hash = '/text-translate'
-    location.reload()
-  })
-  await loaded
-})
+afterEach(() => startAfresh(page))
 
 const go = (hash: string) => page.evaluate(hash => location.assign(hash), hash)
 const button = (name: string) => page.getByRole('button', { name, exact: true })
-const message = (text: string) => page.getByText(text).first().waitFor({ timeout: LIMIT })
-const waitFor = <T>(check: () => T | Promise<T>) =>
-  vi.waitFor(check, { timeout: LIMIT, interval: 50 })
+const message = (text: string) => page.getByText(text).first().waitFor()
 const cell = (row: number, column: 'Chinese' | 'English') =>
   page.getByRole('textbox', { name: column, exact: true }).nth(row)
 
-type Pair = [srcText: string, targetText: string]
-const terms = (pairs: Pair[]) => pairs.map(([srcText, targetText]) => ({ srcText, targetText }))
-/** What the service holds of the user's termbase of that name. */
-const stored = (name: string) =>
-  app.service.termbases
-    .of(userid)
-    .find(base => base.name === name)
-    ?.terms.map(({ srcText, targetText }): Pair => [srcText, targetText])
+/** The service is done with its work, and the page asks for it again. */
+async function passTime() {
+  await app.service.termbases.pass(10_000)
+  await page.clock.fastForward(5000)
+}
 
-async function openBase(name: string, pairs: Pair[]) {
-  const base = app.service.termbases.add(userid, name, terms(pairs))
+const terms = (pairs: TermPair[]) => pairs.map(([srcText, targetText]) => ({ srcText, targetText }))
+/** What the service holds of the user's termbase of that name. */
+const stored = (name: string) => app.service.termbases.pairs(userid, name)
+
+async function openBase(name: string, pairs: TermPair[]) {
+  const base = app.service.termbases.add(userid, name, pairs)
   await go(`${LIST}?tab=detail&id=${base.baseId}`)
   await cell(0, 'Chinese').or(button('Add Term Pair')).first().waitFor()
   return base
 }
 
-async function workbook(pairs: Pair[]) {
+async function workbook(pairs: TermPair[]) {
   const sheet = { terms: terms(pairs), capacity: 100, isForDevice: false, hasTargets: true }
   return Buffer.from(await (await writeTermSheet(sheet)).arrayBuffer())
 }
@@ -81,21 +75,9 @@ async function tick(name: string) {
   await page.keyboard.press('Space')
 }
 
-/** The workbook that the next click saves. */
-async function saved(action: () => Promise<unknown>) {
-  const files = () => (existsSync(app.downloads) ? readdirSync(app.downloads) : [])
-  const before = new Set(files())
-  const finished = () => app.output.split('Download successfully').length
-  const finishedBefore = finished()
-  await action()
-  await waitFor(() => expect(finished()).toBeGreaterThan(finishedBefore))
-  const name = files().find(one => !before.has(one))!
-  return { name, content: readFileSync(join(app.downloads, name)) }
-}
-
 describe('a workbook', () => {
   it('becomes a termbase once its conflicts are settled, and comes back with the same terms', async () => {
-    const odd: Pair[] = [
+    const odd: TermPair[] = [
       ['=1+1', 'line\nbreak'],
       ['茶🍵', 'العربية & <tag>'],
       ['长'.repeat(500), '"quoted"'],
@@ -103,7 +85,7 @@ describe('a workbook', () => {
     await go(LIST)
     await button('Create Termbase').click()
     await page.getByRole('menuitem', { name: 'Template Create' }).click()
-    const conflict: Pair[] = [
+    const conflict: TermPair[] = [
       ['提单', 'bill of lading'],
       ['提单', 'B/L'],
     ]
@@ -114,9 +96,9 @@ describe('a workbook', () => {
     const expected = [...odd, ['提单', 'B/L']]
     expect(stored('贸易')).toEqual(expected)
 
-    const file = await saved(() => button('Export').click())
+    const file = await savedFile(app, () => button('Export').click())
     expect(file.name).toBe('贸易.xlsx')
-    expect(readTermRows(file.content)).toEqual(terms(expected as Pair[]))
+    expect(readTermRows(file.content)).toEqual(terms(expected as TermPair[]))
 
     await button('Back').click()
     await button('Template Create').click()
@@ -139,7 +121,7 @@ describe('a workbook', () => {
     await message('Please upload the file again')
     await chooseFiles(page, [path], '.term-upload')
     await button('Start Extraction').click()
-    await waitFor(() => expect(stored('Weather')).toEqual([['雪', 'snow']]))
+    await until(() => expect(stored('Weather')).toEqual([['雪', 'snow']]))
   })
 
   it('is listed when the creation was cancelled too late', async () => {
@@ -148,7 +130,7 @@ describe('a workbook', () => {
     await page.getByRole('menuitem', { name: 'Template Create' }).click()
     app.service.next(`${PATH}uploadHotwordFile`, { late: 3000 })
     await upload('迟.xlsx', await workbook([['茶', 'tea']]))
-    await waitFor(() => expect(stored('迟')).toHaveLength(1))
+    await until(() => expect(stored('迟')).toHaveLength(1))
     await button('Cancel').click()
     await button('迟').waitFor()
   })
@@ -187,13 +169,13 @@ describe('a document', () => {
     await upload(`${name}.docx`, contract)
   }
   const isCancelled = () =>
-    waitFor(() => expect(app.service.requests(`${PATH}extract/cancel`)).toHaveLength(1))
+    until(() => expect(app.service.requests(`${PATH}extract/cancel`)).toHaveLength(1))
 
   it('gives its terms after a choice in the middle', async () => {
     await go(LIST)
     await begin('合同')
-    await waitFor(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(1))
-    await app.service.termbases.pass(10_000)
+    await until(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(1))
+    await passTime()
     await page.getByText('arbitral proceedings').click()
     await button('Confirm').click()
     await message('Termbase created successfully')
@@ -210,12 +192,12 @@ describe('a document', () => {
     app.service.reset()
 
     await begin('晚')
-    await waitFor(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(1))
+    await until(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(1))
     await button('Cancel').click()
     await isCancelled()
     await begin('新')
-    await waitFor(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(2))
-    await app.service.termbases.pass(10_000)
+    await until(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(2))
+    await passTime()
     await button('Confirm').click()
     await message('Termbase created successfully')
     expect(app.service.termbases.of(userid).map(({ name }) => name)).toEqual(['新'])
@@ -232,7 +214,7 @@ it('deletes the termbase that the question is about, whatever was asked for befo
   const asked = () => app.service.requests(`${PATH}queryHotwordBase`).length
   app.service.next(`${PATH}queryHotwordBase`, { late: 2000 })
   await askToDelete('甲')
-  await waitFor(() => expect(asked()).toBe(1))
+  await until(() => expect(asked()).toBe(1))
   await askToDelete('乙')
   await button('Confirm Deletion').waitFor()
   // The answer about the first one comes while the question is read.
@@ -243,11 +225,11 @@ it('deletes the termbase that the question is about, whatever was asked for befo
 })
 
 describe('the editor', () => {
-  const walk = Array.from({ length: 12 }, (_, at): Pair => [`词${at}`, `word ${at}`])
+  const walk = Array.from({ length: 12 }, (_, at): TermPair => [`词${at}`, `word ${at}`])
 
   it('stores every text as it was typed, however slow the service is', async () => {
     await openBase('慢', walk)
-    app.service.next(`${PATH}updateHotwordContent`, { delay: 1000 }, Infinity)
+    app.service.next(`${PATH}updateHotwordContent`, { delay: 250 }, Infinity)
     await cell(0, 'Chinese').click()
     for (const [at] of walk.entries()) {
       for (const key of [at % 2 ? 'Enter' : 'Tab', 'Enter']) {
@@ -257,18 +239,18 @@ describe('the editor', () => {
       }
     }
     const changed = walk.map(([source, target]) => [`${source}新`, `${target}新`])
-    await waitFor(() => expect(stored('慢')).toEqual(changed))
+    await until(() => expect(stored('慢')).toEqual(changed))
   })
 
   it('stores new terms in the order in which they are typed, without any wait between them', async () => {
     await openBase('新词', [['旧', 'old']])
     const words = [...'茶米盐油酒糖纸笔书刀门窗桌椅床灯钟鞋帽伞'].map(sign => `${sign}叶`)
-    app.service.next(`${PATH}addHotwordContent`, { delay: 1000 })
-    app.service.next(`${PATH}addHotwordContent`, { delay: 1000, code: '610012' })
-    app.service.next(`${PATH}addHotwordContent`, { delay: 1000 })
-    app.service.next(`${PATH}addHotwordContent`, { delay: 1000, drop: 'after' })
-    app.service.next(`${PATH}addHotwordContent`, { delay: 1000 }, Infinity)
-    app.service.speechCloud.reply('textTrans', { delay: 1000 }, Infinity)
+    app.service.next(`${PATH}addHotwordContent`, { delay: 250 })
+    app.service.next(`${PATH}addHotwordContent`, { delay: 250, code: '610012' })
+    app.service.next(`${PATH}addHotwordContent`, { delay: 250 })
+    app.service.next(`${PATH}addHotwordContent`, { delay: 250, drop: 'after' })
+    app.service.next(`${PATH}addHotwordContent`, { delay: 250 }, Infinity)
+    app.service.speechCloud.reply('textTrans', { delay: 250 }, Infinity)
     await button('Add Term Pair').click()
     for (const word of words) {
       await page.keyboard.type(word)
@@ -288,12 +270,12 @@ describe('the editor', () => {
 
     app.service.reset()
     await page.getByRole('table').evaluate(table => table.scrollTo(0, 0))
-    await waitFor(async () => expect(await cell(2, 'Chinese').inputValue()).toBe(refused))
+    await until(async () => expect(await cell(2, 'Chinese').inputValue()).toBe(refused))
     for (const row of [2, 4]) {
       await cell(row, 'Chinese').focus()
       await page.keyboard.press('Enter')
     }
-    await waitFor(() =>
+    await until(() =>
       expect(sources()?.toSorted()).toEqual(['旧', '还没写完', ...words].toSorted()),
     )
   }, 90_000)
@@ -316,7 +298,7 @@ describe('the editor', () => {
     }
     await cell(0, 'Chinese').focus()
     await page.keyboard.press('Enter')
-    await waitFor(() => expect(stored('难')).toHaveLength(1))
+    await until(() => expect(stored('难')).toHaveLength(1))
   })
 
   it('lets the user write the translation that the service is still looking for', async () => {
@@ -328,7 +310,7 @@ describe('the editor', () => {
     await page.keyboard.type('B/L')
     await page.waitForTimeout(2000)
     await page.keyboard.press('Enter')
-    await waitFor(() => expect(stored('自己')).toEqual([['提单', 'B/L']]))
+    await until(() => expect(stored('自己')).toEqual([['提单', 'B/L']]))
   })
 
   it('leaves the cursor with whoever types on when an answer comes late', async () => {
@@ -339,7 +321,7 @@ describe('the editor', () => {
     await page.keyboard.type('坏')
     for (let cells = 0; cells < 3; cells++) await page.keyboard.press('Enter')
     await typeOn('abcdefghijkl')
-    await waitFor(async () => expect(await cell(0, 'Chinese').inputValue()).toBe('词0'))
+    await until(async () => expect(await cell(0, 'Chinese').inputValue()).toBe('词0'))
     expect(await cell(1, 'English').inputValue()).toContain('abcdefghijkl')
 
     app.service.speechCloud.reply('textTrans', { delay: 700 })
@@ -348,7 +330,7 @@ describe('the editor', () => {
     await page.keyboard.press('Enter')
     await cell(2, 'English').fill('')
     await typeOn('mnopqrstuvwxyz')
-    await waitFor(() => expect(stored('快')).toHaveLength(5))
+    await until(() => expect(stored('快')).toHaveLength(5))
     expect(await cell(2, 'English').inputValue()).toBe('mnopqrstuvwxyz')
   })
 
@@ -356,13 +338,13 @@ describe('the editor', () => {
     await openBase('末', [['一', 'one']])
     app.service.next(`${PATH}updateHotwordContent`, { delay: 700 })
     await cell(0, 'English').fill('uno')
-    const file = await saved(() => button('Export').click())
+    const file = await savedFile(app, () => button('Export').click())
     expect(readTermRows(file.content)).toEqual(terms([['一', 'uno']]))
 
     await button('Add Term Pair').click()
     await page.keyboard.type('提单')
     await go('#/text-translate')
-    await waitFor(() => expect(stored('末')).toContainEqual(['提单', 'Bill of lading']))
+    await until(() => expect(stored('末')).toContainEqual(['提单', 'Bill of lading']))
   })
 
   it('stores what is still being typed when the application ends', async () => {
@@ -405,7 +387,7 @@ describe('the editor', () => {
     await button('Add Term Pair').click()
     await page.keyboard.type('提单')
     await button('Back').click()
-    const file = await saved(() => inList('Export'))
+    const file = await savedFile(app, () => inList('Export'))
     expect(readTermRows(file.content)).toHaveLength(2)
     await page.getByText('2/100').waitFor()
 
@@ -450,12 +432,12 @@ describe('the editor', () => {
     ])
     await page.getByPlaceholder('Enter Search Content').fill('contract')
     await page.keyboard.press('Enter')
-    await waitFor(async () => expect(await cell(1, 'Chinese').count()).toBe(0))
+    await until(async () => expect(await cell(1, 'Chinese').count()).toBe(0))
     await button('Add Term Pair').click()
     await page.keyboard.type('提单')
     await page.keyboard.press('Enter')
     await button('Replace').click()
-    await waitFor(() => expect(stored('查')?.[0]).toEqual(['提单', 'Bill of lading']))
+    await until(() => expect(stored('查')?.[0]).toEqual(['提单', 'Bill of lading']))
     expect(stored('查')).toHaveLength(2)
   })
 
@@ -468,17 +450,17 @@ describe('the editor', () => {
     await tick('一')
     await page.getByPlaceholder('Enter Search Content').fill('t')
     await page.keyboard.press('Enter')
-    await waitFor(async () => expect(await cell(2, 'Chinese').count()).toBe(0))
+    await until(async () => expect(await cell(2, 'Chinese').count()).toBe(0))
     await tick('二')
     await button('Delete').click()
     app.service.next(`${PATH}batchDeleteHotwordContent`, { late: 700 })
     await button('Confirm Deletion').click()
-    await waitFor(() =>
+    await until(() =>
       expect(app.service.requests(`${PATH}batchDeleteHotwordContent`)).toHaveLength(1),
     )
     await page.keyboard.press('Escape')
     await message('Deletion Successful')
-    await waitFor(async () => expect(await cell(1, 'Chinese').count()).toBe(0))
+    await until(async () => expect(await cell(1, 'Chinese').count()).toBe(0))
     expect(stored('删')).toEqual([
       ['一', 'one'],
       ['三', 'three'],

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
 import { logInAsAsked } from './login-dialog'
-import { signIn, store } from './page-stores'
+import { signIn, startAfresh, store } from './page-stores'
 
 let app: App
 let page: Page
@@ -15,13 +15,7 @@ afterAll(() => app.close())
 beforeEach(async () => {
   app.service.reset()
   page = await app.window('main')
-  const loaded = page.waitForEvent('load')
-  await page.evaluate(() => {
-    localStorage.clear()
-    location.hash = '/text-translate'
-    location.reload()
-  })
-  await loaded
+  await startAfresh(page)
   await showPage()
 })
 

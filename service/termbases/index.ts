@@ -15,8 +15,10 @@ import {
   type Term,
   type Termbase,
   Termbases,
-  type TermTexts,
 } from './termbases'
+
+/** A term and its translation. */
+export type TermPair = [srcText: string, targetText: string]
 
 /** Termbases, their terms, and what users import into them. */
 export function termbases(endpoints: Endpoints) {
@@ -98,11 +100,16 @@ export function termbases(endpoints: Endpoints) {
     pass: (time: number) => clock.pass(time),
     /** What a user's termbase holds, to look at or to change behind the application's back. */
     of: (userid: string) => bases.of(`user-${userid}`),
+    pairs: (userid: string, name: string) =>
+      bases
+        .of(`user-${userid}`)
+        .find(base => base.name === name)
+        ?.terms.map(({ srcText, targetText }): TermPair => [srcText, targetText]),
     /** Gives a user a termbase with these terms. */
-    add(userid: string, name: string, terms: TermTexts[]) {
+    add(userid: string, name: string, terms: TermPair[]) {
       const languages = { source: 'cmn-Hans-CN', target: 'en-US' }
       const made = bases.add(`user-${userid}`, { name, ...languages })
-      made.terms.push(...terms.map(createTerm))
+      made.terms.push(...terms.map(([srcText, targetText]) => createTerm({ srcText, targetText })))
       return made
     },
   }

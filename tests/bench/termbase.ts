@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import type { TermPair } from '../../service/termbases'
 import { type App, launch } from '../app'
 import { signIn } from '../page-stores'
 import type { Figure } from './figure'
@@ -14,10 +15,10 @@ async function prepareBases() {
   await signIn(app, page, PHONE)
   const { userid } = app.service.accounts.signIn(PHONE)
   const make = (size: number) => {
-    const terms = Array.from({ length: size }, (_, at) => ({
-      srcText: `术语${at}`,
-      targetText: `term number ${at}`,
-    }))
+    const terms = Array.from(
+      { length: size },
+      (_, at): TermPair => [`术语${at}`, `term number ${at}`],
+    )
     return `${app.service.termbases.add(userid, `${size}`, terms).baseId}`
   }
   return { app, page, ids: { few: make(FEW), many: make(MANY) } }
