@@ -145,9 +145,7 @@ it("keeps a refused term in the device's glossary in which it was typed", async 
 })
 
 it('keeps in sight what breaks the rules of devices, and sends it once it is put right', async () => {
-  const base = app.service.termbases.add(userid, '规矩', [
-    { srcText: '海关', targetText: 'customs' },
-  ])
+  const base = app.service.termbases.add(userid, '规矩', [['海关', 'customs']])
   base.kind = 'device'
   const open = async () => {
     await page.evaluate(
@@ -176,7 +174,7 @@ it('keeps in sight what breaks the rules of devices, and sends it once it is put
   await page.getByRole('button', { name: 'Back', exact: true }).click()
   await open()
   await isShown()
-  await reload()
+  await reload(page)
   await page.waitForTimeout(1500)
   await open()
   await isShown()
