@@ -45,7 +45,7 @@ async function send({ baseId, glossaryType }: Glossary) {
   const leave = scope.run(() => {
     const model = useTerminologyBaseDetail(baseId)
     if (glossaryType) model.activeGlossaryType.value = glossaryType
-    const { kept, whenSaved } = useTermEditing({
+    const { bringBack, whenSaved } = useTermEditing({
       model,
       focusCell: () => {},
       isFocused: () => false,
@@ -53,7 +53,7 @@ async function send({ baseId, glossaryType }: Glossary) {
     })
     return registerEditor(baseId, async () => {
       await model.loadDetail()
-      kept.bringBack()
+      bringBack()
       await whenSaved()
     })
   })!

@@ -8,7 +8,7 @@ import { isNew } from './terms'
 /** Deletes the ticked terms once the user has confirmed it. */
 export function useTermDeletion(
   model: TerminologyBaseDetail,
-  { addRow, kept }: Pick<ReturnType<typeof useTermEditing>, 'addRow' | 'kept'>,
+  { newTerms, kept }: Pick<ReturnType<typeof useTermEditing>, 'newTerms' | 'kept'>,
 ) {
   const deletion = shallowRef<Deletion>()
 
@@ -19,7 +19,7 @@ export function useTermDeletion(
     deletion.value = {
       async send() {
         // A new term that is still on its way would be stored after its deletion.
-        await addRow.settle(glossary, rows)
+        await newTerms.settle(glossary, rows)
         await model.whenSent()
         const contentIds = ids().filter(contentId => !isNew({ contentId }))
         if (contentIds.length > 0) return batchDeleteHotwordContent({ ...glossary, contentIds })

@@ -1,56 +1,27 @@
 import { RefusalError } from '../../foundation/request'
 import { tell, warning } from '../replies'
-import { useAddRow } from './add-row'
-import type { TerminologyBaseDetail } from './detail-model'
-import { validateSpecialTerm } from './device-rules'
-import { useErrorMarks } from './error-marks'
+import { useBringingBack } from './bringing-back'
+import { useCellErrors } from './cell-errors'
 import { useKeptRows } from './kept-rows'
+import { type TermEditor, useNewTerms } from './new-terms'
 import { type Column, type Glossary, isNew, type TermRow } from './terms'
 
-const SHORT_MARK = 1000
-const RULE_MARK = 3000
-
-export interface TermEditingOptions {
-  model: TerminologyBaseDetail
-  /** Scrolls a cell into view and lets the user type in it. */
-  focusCell: (row: TermRow, column: Column) => void
-  isFocused: (row: TermRow, column: Column) => boolean
-  /** Asks whether a new term may take the place of the one with the same source. Nobody may answer. */
-  askReplacement: () => Promise<boolean | undefined>
-}
-
 /** What happens when the user presses Enter in a cell, or leaves it. */
-export function useTermEditing(options: TermEditingOptions) {
-  const { model, focusCell, isFocused } = options
-  const { mark, clearMark, isMarked } = useErrorMarks()
+export function useTermEditing(editor: TermEditor) {
+  const { model, focusCell, isFocused } = editor
   /** What of each cell is on its way to the service. */
   const sending = new Map<string, string>()
-
-  /** Takes back a text that could not be stored, unless the user has typed on. */
-  function restore(row: TermRow, column: Column, refused = row[column]) {
-    if (row[column] !== refused) return
-    row[column] = model.cacheContentList.get(row.contentId)?.[column] ?? ''
-    mark(row, column, SHORT_MARK)
-  }
-
-  /** Whether a text keeps the rules of translator devices, where it has to. */
-  function validateCell(row: TermRow, column: Column) {
-    const { transDeviceSpecial } = model.baseDetail.value
-    const message = transDeviceSpecial && validateSpecialTerm(row[column], column)
-    if (!message) {
-      clearMark(row, column)
-      return true
-    }
-    mark(row, column, RULE_MARK)
-    tell(warning(message))
-    return false
-  }
-
-  const kept = useKeptRows(model, {
-    submit: (row, column) => addRow.submit(row, column),
+  const errors = useCellErrors(model)
+  const { restore, validateCell } = errors
+  const kept = useKeptRows(model)
+  const newTerms = useNewTerms(editor, errors, kept)
+  const bringBack = useBringingBack({
+    model,
+    errors,
+    kept,
+    submit: newTerms.submit,
     save: saveCell,
   })
-  const addRow = useAddRow({ ...options, restore, mark, validateCell, ...kept })
 
   function handleInput(row: TermRow, column: Column) {
     const glossary = model.openGlossary()
@@ -99,10 +70,10 @@ export function useTermEditing(options: TermEditingOptions) {
   async function handleEnter(event: KeyboardEvent, row: TermRow, column: Column) {
     if (model.isBaseReadOnly.value || event.isComposing) return
     // Leaving a cell stores what has been typed since its term was sent.
-    if (addRow.submissionOf(row)?.sent) return void focusNextCell(row, column)
+    if (newTerms.submissionOf(row)?.sent) return void focusNextCell(row, column)
     if (isNew(row)) {
       // The term goes on by itself: whoever types quickly is in the next row before it is stored.
-      if (!addRow.submit(row, column)) return focusCell(row, column)
+      if (!newTerms.submit(row, column)) return focusCell(row, column)
       if (model.hasRoom.value || model.addRow.value !== row) {
         return void focusNextCell(row, 'targetText')
       }
@@ -118,7 +89,7 @@ export function useTermEditing(options: TermEditingOptions) {
     void saveCell(glossary, row, column, () => {
       // Whoever types elsewhere by now must not find himself in this cell.
       if (!next || !isFocused(next.row, next.column) || next.row[next.column] !== next.text) return
-      addRow.hideBlank()
+      newTerms.hideBlank()
       focusCell(row, column)
     })
   }
@@ -129,20 +100,20 @@ export function useTermEditing(options: TermEditingOptions) {
     if (isComingBack && (isNew(row) || row[column] === '')) return
     const glossary = model.openGlossary()
     // The row may be sent again while this waits.
-    let submission = addRow.submissionOf(row)
+    let submission = newTerms.submissionOf(row)
     while (submission?.sent) {
       if (row[column] === submission.sent[column]) return
       // Nothing else is waited for: the page may be gone with the next moment.
       await submission.end
-      submission = addRow.submissionOf(row)
+      submission = newTerms.submissionOf(row)
     }
-    if (isNew(row)) return void addRow.submit(row, column)
+    if (isNew(row)) return void newTerms.submit(row, column)
     if (!isUnchanged(row, column) && checkCell(row, column)) void saveCell(glossary, row, column)
   }
 
   /** Settles when the service has whatever has been typed so far. */
   async function whenSaved() {
-    await addRow.whenEnded()
+    await newTerms.whenEnded()
     await model.whenSent()
   }
 
@@ -152,7 +123,7 @@ export function useTermEditing(options: TermEditingOptions) {
     const rows = model.list.value
     const nextRow = isLastColumn ? rows[rows.indexOf(row) + 1] : row
     if (!nextRow) {
-      addRow.show()
+      newTerms.show()
       const added = model.addRow.value
       return added && ({ row: added, column: 'srcText', text: '' } as const)
     }
@@ -161,8 +132,12 @@ export function useTermEditing(options: TermEditingOptions) {
     return { row: nextRow, column: nextColumn, text: nextRow[nextColumn] } as const
   }
 
-  const isCellMarked = (row: TermRow, column: Column) =>
-    isMarked(row, column) || addRow.isLeftBehind(row) || kept.isRefused(row, column)
+  /** Whether a text came back that the service may not get as it is. */
+  const isRefused = (row: TermRow, column: Column) =>
+    kept.broughtBack.has(row.key) && errors.brokenRule(row, column) !== undefined
 
-  return { handleInput, handleEnter, handleBlur, whenSaved, isMarked: isCellMarked, addRow, kept }
+  const isMarked = (row: TermRow, column: Column) =>
+    errors.isMarked(row, column) || newTerms.isLeftBehind(row) || isRefused(row, column)
+
+  return { handleInput, handleEnter, handleBlur, whenSaved, isMarked, newTerms, kept, bringBack }
 }

@@ -13,8 +13,9 @@ import {
   tellFailure,
   warning,
 } from '../replies'
+import type { CellErrors } from './cell-errors'
+import type { TerminologyBaseDetail } from './detail-model'
 import type { KeptRows } from './kept-rows'
-import type { TermEditingOptions } from './term-editing'
 import {
   COLUMNS,
   type Column,
@@ -31,17 +32,17 @@ import {
   TerminologyTranslationError,
 } from './translation-client'
 
-const SHORT_MARK = 1000
 /** Whoever has typed nothing for so long doesn't take a question for the next cell. */
 const PAUSE = 1000
 
-interface AddRowOptions extends TermEditingOptions {
-  restore: (row: TermRow, column: Column) => void
-  mark: (row: TermRow, column: Column, time: number) => void
-  validateCell: (row: TermRow, column: Column) => boolean
-  /** Keeps a term for the next time, unless the service has got it. */
-  keep: KeptRows['keep']
-  isBroughtBack: (row: TermRow) => boolean
+/** The editor, as its terms need it. */
+export interface TermEditor {
+  model: TerminologyBaseDetail
+  /** Scrolls a cell into view and lets the user type in it. */
+  focusCell: (row: TermRow, column: Column) => void
+  isFocused: (row: TermRow, column: Column) => boolean
+  /** Asks whether a new term may take the place of the one with the same source. Nobody may answer. */
+  askReplacement: () => Promise<boolean | undefined>
 }
 
 /** A new term on its way into the glossary in which it was typed. */
@@ -65,9 +66,10 @@ const translationRefusals: Partial<Record<string, Message>> = {
  * The rows at the end of the table in which new terms are typed. Each goes on by itself while the
  * user types the next one: translated at once, and stored in its turn.
  */
-export function useAddRow(options: AddRowOptions) {
-  const { model, focusCell, isFocused, askReplacement, restore, mark } = options
-  const { validateCell, keep, isBroughtBack } = options
+export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRows) {
+  const { model, focusCell, isFocused, askReplacement } = editor
+  const { mark, restore, validateCell } = errors
+  const { keep, broughtBack } = kept
   const client = createTerminologyTranslationClient()
   const submissions = shallowReactive(new Map<TermRow['key'], Submission>())
   /** What was sent of the rows that had no answer: the service may have stored it. */
@@ -88,7 +90,7 @@ export function useAddRow(options: AddRowOptions) {
     isNew(row) &&
     !isBlank(row) &&
     !submissions.has(row.key) &&
-    (!isLast(row) || isBroughtBack(row) || model.isBaseReadOnly.value)
+    (!isLast(row) || broughtBack.has(row.key) || model.isBaseReadOnly.value)
 
   /** Opens a row for the next term, or points at what the open one lacks. */
   function show() {
@@ -100,7 +102,7 @@ export function useAddRow(options: AddRowOptions) {
       return
     }
     tell(warning('emptyWarning'))
-    for (const column of empty) mark(row, column, SHORT_MARK)
+    for (const column of empty) mark(row, column)
     focusCell(row, empty[0])
   }
 
@@ -329,7 +331,7 @@ export function useAddRow(options: AddRowOptions) {
       // Whoever types elsewhere must not lose the focus.
       if (document.activeElement === document.body) focusCell(row, 'targetText')
     } else if (!isOperationManaged(error)) {
-      mark(row, column, SHORT_MARK)
+      mark(row, column)
     }
   }
 

@@ -1,0 +1,106 @@
+import { watch } from 'vue'
+import { LoadStatus } from '../load-status'
+import { tellLost } from '../replies'
+import type { CellErrors } from './cell-errors'
+import type { TerminologyBaseDetail } from './detail-model'
+import type { KeptRows } from './kept-rows'
+import {
+  COLUMNS,
+  type Column,
+  createRow,
+  type Glossary,
+  isNew,
+  isSame,
+  type TermRow,
+} from './terms'
+import type { UnsentTerm } from './unsent-terms'
+
+interface BringingBackOptions {
+  model: TerminologyBaseDetail
+  errors: CellErrors
+  kept: KeptRows
+  /** Sends a new term; false when it can't go. */
+  submit: (row: TermRow, column: Column) => boolean
+  /** Sends a changed text of a stored term. */
+  save: (glossary: Glossary, row: TermRow, column: Column) => Promise<void>
+}
+
+/** Brings back what was typed before and isn't in the list that has been loaded. */
+export function useBringingBack({ model, errors, kept, submit, save }: BringingBackOptions) {
+  /** Shows what is kept for the open glossary, and sends what is due. */
+  function bringBack() {
+    const glossary = model.openGlossary()
+    const isLoaded = model.listLoadingStatus.value === LoadStatus.loaded
+    if (!isLoaded || !model.isOpen(glossary) || model.isBaseReadOnly.value) return
+    const terms = kept.of(glossary)
+    for (const term of terms.filter(term => !isNew(term))) bringChangeBack(term)
+    bringNewBack(terms.filter(isNew))
+  }
+
+  function bringNewBack(terms: UnsentTerm[]) {
+    const { list } = model
+    const isThere = (term: UnsentTerm) => list.value.some(({ key }) => key === term.key)
+    // The service may have got a term although nobody has heard its answer.
+    const isStored = (term: UnsentTerm) => {
+      const known = kept.rows.get(term.key)
+      if (known && !isNew(known)) return true
+      // A text that was typed since, or refused, is still the user's.
+      if (known && !term.isDue) return false
+      return list.value.some(row => !isNew(row) && isSame(row, term))
+    }
+    const stored = terms.filter(isStored)
+    kept.forget(stored)
+    // The list has them now, so that their own rows would show them twice.
+    for (const { contentId } of stored) {
+      const row = list.value.find(row => row.contentId === contentId)
+      if (row) model.removeRow(row)
+    }
+    // Nobody has counted them yet.
+    if (stored.length > 0) void model.loadBaseInfo()
+    const missing = terms.filter(term => !isThere(term) && !stored.includes(term))
+    if (missing.length === 0) return
+    model.showNew(missing.map(term => kept.rows.get(term.key) ?? createRow(term)))
+    for (const term of missing) {
+      const row = list.value.find(({ key }) => key === term.key)!
+      const isKnown = kept.rows.has(row.key)
+      kept.rows.set(row.key, row)
+      kept.broughtBack.add(row.key)
+      if (isKnown || !term.isDue) continue
+      const column = row.srcText.trim() ? 'srcText' : 'targetText'
+      if (!submit(row, column)) kept.keep(term.glossary, row, 'answered')
+    }
+  }
+
+  function bringChangeBack(term: UnsentTerm) {
+    const isKnown = kept.rows.has(term.key)
+    const row = model.list.value.find(({ contentId }) => contentId === term.contentId)
+    const saved = model.cacheContentList.get(term.contentId)
+    if (!row || !saved) {
+      if (isKnown || model.searchValue.value) return
+      tellLost([term])
+      return kept.forget([term])
+    }
+    const { former = {} } = term
+    const changed = COLUMNS.filter(column => former[column] && term[column] !== saved[column])
+    const due = changed.filter(column => former[column]?.includes(saved[column]))
+    const refused = due.filter(column => errors.brokenRule(term, column))
+    for (const column of refused) {
+      row[column] = term[column]
+      kept.broughtBack.add(row.key)
+    }
+    if (isKnown) return
+    // What has been written elsewhere since is newer.
+    if (due.length < changed.length) tellLost([term])
+    for (const column of COLUMNS.filter(column => !refused.includes(column))) {
+      if (!due.includes(column)) {
+        kept.endChange(term, column, term[column])
+        continue
+      }
+      row[column] = term[column]
+      void save(term.glossary, row, column)
+    }
+  }
+
+  watch([model.list, model.listLoadingStatus], bringBack)
+  return bringBack
+}
