@@ -51,13 +51,13 @@ export class Control {
     this.steers.set(path, queue)
   }
 
-  /** Keeps the next answer of a path back until the test lets it go. */
-  hold(path: string) {
+  /** Keeps the next answer of a path back until the test lets it go; it may be another one. */
+  hold(path: string, steer: Steer = {}) {
     let release = () => {}
     const late = new Promise<void>(resolve => {
       release = resolve
     })
-    this.next(path, { late })
+    this.next(path, { ...steer, late })
     return release
   }
 

@@ -337,6 +337,31 @@ it('renames and deletes only what was in sight when it was chosen', async () => 
   expect(names()).toContain('Session 1')
 })
 
+it('saves, and tells, nothing of one user once another is signed in', async () => {
+  const { userid } = service.control.accounts.signIn(PHONE)
+  const id = service.control.interviews.add(userid, { scene: 'Secret' }, Buffer.alloc(6400))
+  await signIn(app, page, PHONE)
+  await button('History').click()
+  await button('Secret').click()
+  const drawer = page.getByRole('dialog', { name: 'History' })
+  await drawer.getByRole('button', { name: 'Play' }).click({ trial: true })
+  const answer = service.control.hold(`/files/recordings/${id}.wav`)
+  await drawer.getByRole('button', { name: 'Export' }).click()
+  await page.getByRole('menuitem', { name: 'Export Audio' }).click()
+  await drawer.getByRole('button', { name: 'Close' }).click()
+  const refusal = { code: '408011', desc: 'Secret is in use' }
+  const refuse = service.control.hold(`${API}/interview-history/delete`, refusal)
+  await button('Delete').click()
+  await button('Confirm Delete').click()
+  await signIn(app, page, '13800000002')
+  await button('13800000002').waitFor()
+  refuse()
+  answer()
+  await page.waitForTimeout(1000)
+  expect(existsSync(app.downloads) && readdirSync(app.downloads)).toEqual([])
+  expect(await page.getByRole('alert').count()).toBe(0)
+})
+
 it('keeps 45 sessions in order, whatever is deleted, renamed or saved', async () => {
   const { userid } = service.control.accounts.signIn(PHONE)
   const sound = Buffer.from(Array.from({ length: 64_000 }, (_, n) => n % 251))

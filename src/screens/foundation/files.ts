@@ -1,4 +1,5 @@
 import { fittingName } from '@/common/file-name'
+import { holdOwner } from './belongings'
 import { desktopBridge, isDesktopApp } from './bridge'
 import { useI18nMessageGlobal } from './locales'
 import { toast } from './toast'
@@ -21,11 +22,18 @@ export async function handleDocFileDownload(url: string, filename?: string) {
 
 /**
  * Fetches the file first, so that it is saved under this name whatever its server says. Settles when
- * the file is saved, and fails when it can't be.
+ * the file is saved, and fails when it can't be. Answers false where the user has gone meanwhile: the
+ * file is not for the next one. Who has waited for its address brings the owner from before.
  */
-export async function downloadRemoteFileByBlob(url: string, filename: string) {
-  const content = await fetchBytes(url).catch(tellPlainly)
+export async function downloadRemoteFileByBlob(
+  url: string,
+  filename: string,
+  isSameOwner = holdOwner(),
+) {
+  const content = isSameOwner() && (await fetchBytes(url).catch(tellPlainly))
+  if (!content || !isSameOwner()) return false
   await saveFile(new Blob([content]), filename)
+  return true
 }
 
 /** Saves what the page has made itself. Settles when the file is there, and fails when it can't be saved. */

@@ -1,7 +1,7 @@
 import { onScopeDispose, reactive, ref, watch } from 'vue'
 import { shownStatus } from '../../foundation/api/documents'
 import { isGone } from '../../foundation/api/records'
-import { followAccount } from '../../foundation/belongings'
+import { followAccount, holdOwner } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
@@ -122,6 +122,7 @@ export function useFormatConvertRecord() {
   }
 
   async function downloadFile({ recordId, title, fileType }: FormatConvertRecord) {
+    const isSameOwner = holdOwner()
     let fileUrl: string
     try {
       const file = dataOf(await fileConvertDetail({ recordId }))
@@ -131,7 +132,7 @@ export function useFormatConvertRecord() {
       return showLoss(error)
     }
     try {
-      await downloadRemoteFileByBlob(fileUrl, `${title}.${fileType}`)
+      await downloadRemoteFileByBlob(fileUrl, `${title}.${fileType}`, isSameOwner)
     } catch (error) {
       console.warn('The result could not be fetched:', error)
       showFailure(globalLocaleMsg('formatConvert.pleaseRetry'))

@@ -1,3 +1,5 @@
+import { holdOwner } from '../../foundation/belongings'
+import { showFailure } from '../../foundation/failure'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
@@ -6,8 +8,18 @@ import type { InterviewHistoryDetail } from './history-api'
 export type FileKind = 'audio' | 'doc'
 
 const kinds = {
-  audio: { suffix: '-音频.wav', address: 'audioUrl', done: 'exportAudioStarted' },
-  doc: { suffix: '-文稿.docx', address: 'transcriptDocUrl', done: 'exportDocStarted' },
+  audio: {
+    suffix: '-音频.wav',
+    address: 'audioUrl',
+    done: 'exportAudioStarted',
+    missing: 'exportNoAudio',
+  },
+  doc: {
+    suffix: '-文稿.docx',
+    address: 'transcriptDocUrl',
+    done: 'exportDocStarted',
+    missing: 'exportNoDoc',
+  },
 } as const
 
 /** Characters that some system doesn't allow in a file's name. */
@@ -24,8 +36,25 @@ export function fileNameOf(scene: string, kind: FileKind) {
 export const addressOf = (detail: InterviewHistoryDetail, kind: FileKind) =>
   detail[kinds[kind].address]
 
-/** Fails with what went wrong. */
-export async function saveSessionFile(detail: InterviewHistoryDetail, kind: FileKind) {
-  await downloadRemoteFileByBlob(addressOf(detail, kind), fileNameOf(detail.scene, kind))
-  toast.success(useI18nMessageGlobal().globalLocaleMsg(`tazu.${kinds[kind].done}`))
+/**
+ * Saves a file of the session that `find` gives, and says what comes of it, but not to a user who has
+ * followed the one who asked.
+ */
+export async function exportSessionFile(
+  kind: FileKind,
+  find: () => InterviewHistoryDetail | Promise<InterviewHistoryDetail>,
+) {
+  const isSameOwner = holdOwner()
+  const text = (key: string) => useI18nMessageGlobal().globalLocaleMsg(`tazu.${key}`)
+  try {
+    const detail = await find()
+    if (!isSameOwner()) return
+    const address = addressOf(detail, kind)
+    if (!address) return void toast.warning(text(kinds[kind].missing))
+    const name = fileNameOf(detail.scene, kind)
+    if (await downloadRemoteFileByBlob(address, name, isSameOwner))
+      toast.success(text(kinds[kind].done))
+  } catch (error) {
+    if (isSameOwner()) showFailure(error)
+  }
 }

@@ -11,7 +11,7 @@ import {
   getInterviewHistorySessions,
   type InterviewHistorySession,
 } from './history-api'
-import { addressOf, type FileKind, saveSessionFile } from './session-files'
+import { exportSessionFile, type FileKind } from './session-files'
 
 export interface TazuHistoryItem {
   recordId: string
@@ -88,7 +88,8 @@ export function useTazuHistory() {
     try {
       await deleteInterviewHistorySession(recordIds)
     } catch (error) {
-      return showFailure(error)
+      if (isSameOwner()) showFailure(error)
+      return
     }
     if (!isSameOwner()) return
     for (const id of recordIds) selectedIds.delete(id)
@@ -121,15 +122,8 @@ export function useTazuHistory() {
     if (exporting.has(recordId)) return
     reportTazu(kind === 'audio' ? 'click_downloadvideo_list' : 'click_downloadtext_list')
     exporting.add(recordId)
-    try {
-      const detail = await getInterviewHistoryDetail(recordId)
-      if (addressOf(detail, kind)) await saveSessionFile(detail, kind)
-      else toast.warning(text(kind === 'audio' ? 'exportNoAudio' : 'exportNoDoc'))
-    } catch (error) {
-      showFailure(error)
-    } finally {
-      exporting.delete(recordId)
-    }
+    await exportSessionFile(kind, () => getInterviewHistoryDetail(recordId))
+    exporting.delete(recordId)
   }
 
   const isExporting = (recordId: string) =>

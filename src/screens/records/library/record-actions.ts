@@ -6,6 +6,7 @@ import {
   fetchRecordDetail,
   type SimulExportRequest,
 } from '../../foundation/api/records'
+import { holdOwner } from '../../foundation/belongings'
 import { downloadRemoteFileByBlob, handleDocFileDownload } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { dataOf } from '../../foundation/request'
@@ -191,10 +192,12 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     reportExport(choice, record)
     // The list, and the record in the drawer, may be others when the service has answered.
     const asked = { ...record }
+    const isSameOwner = holdOwner()
+    const save = choice === 'audio' ? saveAudio : saveText
     try {
-      await whileSaving(record, () => (choice === 'audio' ? saveAudio(asked) : saveText(asked)))
+      await whileSaving(record, () => save(asked, isSameOwner))
     } catch (error) {
-      showFailure(error)
+      if (isSameOwner()) showFailure(error)
     }
   }
 
@@ -206,12 +209,12 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     reportRecordEvent(id, record)
   }
 
-  async function saveAudio(record: TranslationRecord) {
+  async function saveAudio(record: TranslationRecord, isSameOwner: () => boolean) {
     const { link, named } = await findAudio(record)
     if (!link) return showNothing()
     const end = store.startExportSimulAudio(record)
     try {
-      await downloadRemoteFileByBlob(link, `${simulTitleOf(named)}.mp3`)
+      await downloadRemoteFileByBlob(link, `${simulTitleOf(named)}.mp3`, isSameOwner)
     } finally {
       end()
     }
@@ -227,12 +230,12 @@ export function useRecordActions({ place, record: shown, files, onGone }: Record
     return { link: found.sourceAudioUrl, named: place === 'list' ? own : record }
   }
 
-  async function saveText(record: TranslationRecord) {
+  async function saveText(record: TranslationRecord, isSameOwner: () => boolean) {
     const isAi = record.scene === 'ai-simul'
     const type = isAi ? 'export_call_bilingual_text_type' : 'export_bilingual_text_type'
     const link = await requestExport(record, type)
     if (!link) return showNothing()
-    await downloadRemoteFileByBlob(link, `${simulTitleOf(record)}.docx`)
+    await downloadRemoteFileByBlob(link, `${simulTitleOf(record)}.docx`, isSameOwner)
   }
 
   /** Without an id, as without a link in the reply, there is nothing to save. */
