@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -29,6 +30,7 @@ class HostApp extends emitterOf('app') {
   readonly #lock = new InstanceLock()
   #quitting = false
   #ended = false
+  #comesBack = false
   #ready = false
   #whenReady: Promise<void>
   name = appInfo.name
@@ -110,11 +112,20 @@ class HostApp extends emitterOf('app') {
     void this.#end(code)
   }
 
+  /** Begins anew once it has ended. */
+  relaunch() {
+    this.#comesBack = true
+  }
+
   async #end(code: number) {
     if (this.#ended) return
     this.#ended = true
     this.emit('quit', new HostEvent(), code)
     await Promise.all([runningBrowser()?.close(), this.#lock.release()])
+    if (this.#comesBack) {
+      const args = [...process.execArgv, ...process.argv.slice(1)]
+      spawn(process.execPath, args, { detached: true, stdio: 'inherit' }).unref()
+    }
     process.exit(code)
   }
 

@@ -1,7 +1,13 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterEach, describe, expect, it } from 'vitest'
+import { chooseHost } from '../scripts/set-up.mjs'
 import { type App, launch } from './app'
 import { minimize, signIn, startTask, store } from './page-stores'
+
+/** Elsewhere the application that has come back is out of a test's reach. */
+const inHost = chooseHost() === 'chromium'
 
 let app: App
 afterEach(() => app?.close())
@@ -119,6 +125,37 @@ describe('closing', () => {
     await app.shell.quit()
     await page.getByRole('button', { name: 'Confirm Close' }).click()
     await page.clock.fastForward(12_000)
+    expect(await app.exited).toBe(0)
+  })
+
+  it.runIf(inHost)('says so, and comes back when it was started again meanwhile', async () => {
+    const page = await open()
+    await startTask(page, { hangs: true })
+    await page.clock.install()
+    await page.getByTitle('Close').click()
+    await page.getByRole('button', { name: 'Confirm Close' }).click()
+    await page.getByText('Closing…').waitFor()
+    await expect(launch({ userData: app.userData, service: false })).rejects.toThrow()
+    await page.clock.fastForward(12_000)
+    expect(await app.exited).toBe(0)
+    const lock = join(app.userData, 'instance.lock')
+    await expect.poll(() => existsSync(lock)).toBe(true)
+    process.kill(Number(readFileSync(lock, 'utf8')), 'SIGKILL')
+  })
+
+  it('leaves a question about a term unanswered', async () => {
+    const page = await open()
+    await signIn(app, page, '13800000001')
+    const { userid } = app.service.accounts.signIn('13800000001')
+    const terms = [{ srcText: '一', targetText: 'one' }]
+    const { baseId } = app.service.termbases.add(userid, 'Numbers', terms)
+    await go(page, `/terminology-database?tab=detail&id=${baseId}`)
+    await page.getByRole('button', { name: 'Add Term Pair' }).click()
+    await page.keyboard.type('一')
+    await page.keyboard.press('Enter')
+    await page.getByRole('button', { name: 'Replace' }).waitFor()
+    await page.clock.install()
+    await page.getByTitle('Close').click()
     expect(await app.exited).toBe(0)
   })
 })

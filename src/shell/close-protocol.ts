@@ -21,6 +21,8 @@ let isQuitAllowed = false
 let isCloseAllowed = false
 /** What waits for the page's answer. */
 let pending: ActiveTaskCloseIntent | undefined
+/** The page is ending the tasks, and will allow the close. */
+let isEnding = false
 let page: PageState = 'starting'
 let patience: NodeJS.Timeout | undefined
 
@@ -36,6 +38,9 @@ export const isCloseAsked = () => pending !== undefined
 
 /** The user is being asked whether the application may quit. */
 export const isAppQuitPending = () => pending === 'app' && !isQuitAllowed
+
+/** Nothing keeps the application from quitting any more. */
+export const isQuitting = () => isQuitAllowed || (isEnding && (pending === 'app' || !isMac))
 
 /** A window that is gone, or whose page has crashed, shows nothing and can't answer. */
 export const hasLivePage = () => mainWindow() !== undefined && page !== 'crashed'
@@ -53,6 +58,9 @@ export function guardQuit(event: Event) {
 
 export function serveCloseProtocol() {
   serve('activeTask', {
+    confirmClose() {
+      isEnding = true
+    },
     allowClose: allow,
     cancelClose: cancel,
     onCloseRequest(isListening) {
@@ -67,6 +75,7 @@ export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
   page = 'starting'
   window.webContents.on('did-navigate', () => {
     page = 'starting'
+    isEnding = false
     waitForPage()
   })
   window.webContents.on('render-process-gone', () => {
@@ -144,6 +153,7 @@ function cancel() {
   clearTimeout(patience)
   patience = undefined
   pending = undefined
+  isEnding = false
   isCloseAllowed = false
 }
 

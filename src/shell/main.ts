@@ -6,6 +6,7 @@ import {
   allowAppQuit,
   guardQuit,
   isAppQuitAllowed,
+  isQuitting,
   reviveMainPage,
   serveCloseProtocol,
 } from './close-protocol'
@@ -37,8 +38,12 @@ else {
   app.quit()
 }
 
+/** The user has started the application while it was ending. */
+let isWantedAgain = false
+
 function start() {
   app.on('second-instance', () => {
+    isWantedAgain = isQuitting()
     reviveMainPage()
     const window = mainWindow()
     if (window?.isMinimized()) window.restore()
@@ -50,6 +55,9 @@ function start() {
   })
   app.on('before-quit', cleanUp)
   app.on('will-quit', waitForReleases)
+  app.on('quit', () => {
+    if (isWantedAgain) app.relaunch()
+  })
 }
 
 function onReady() {
@@ -85,6 +93,8 @@ function openMainWindow() {
 
 /** A click on the application's icon in the macOS dock. */
 function onActivate() {
+  isWantedAgain = isQuitting()
+  if (isWantedAgain) return
   reviveMainPage()
   if (BrowserWindow.getAllWindows().length === 0) openMainWindow()
   else bringForward(mainWindow())

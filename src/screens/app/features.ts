@@ -50,6 +50,8 @@ export interface Feature {
  * the earbuds may need ten seconds for its end.
  */
 const STOP_LIMIT = 12_000
+/** What has been typed is kept on the disk, and can be stored later. */
+const SAVE_LIMIT = 2000
 
 const modules = import.meta.glob<Feature>('../*/feature.ts', { import: 'default' })
 
@@ -111,7 +113,7 @@ export async function stopLiveTasks(reason: TaskEnd) {
   const saves = features.flatMap(({ save }) => (save && reason !== 'fatalError' ? [save] : []))
   const results = await Promise.all([
     stopTasks(liveTasks(), reason),
-    Promise.allSettled(saves.map(save => within(STOP_LIMIT, save))),
+    Promise.allSettled(saves.map(save => within(SAVE_LIMIT, save))),
   ])
   for (const result of results.flat()) {
     if (result.status === 'rejected') console.error('停止实时任务失败:', result.reason)

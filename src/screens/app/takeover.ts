@@ -2,6 +2,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { desktopBridge } from '../foundation/bridge'
+import { useCloseRequests } from './closing/close-requests'
 import { stopTasks, useFeatures } from './features'
 
 export const REALTIME_TASK_IDS = {
@@ -54,6 +55,7 @@ export function useTakeover(taskId: string) {
     await features.load()
     const isFree = others().length === 0
     if (!isFree && !(await dialog.ask())) return 'declined'
+    if (useCloseRequests().state === 'stopping') return 'declined'
     const turn = features.starts.begin()
     if (isFree) return 'free'
     dialog.successor = taskId

@@ -97,6 +97,7 @@ it.each([
     onOpenSi: note('onOpenSi'),
   })
   serve('activeTask', {
+    confirmClose: note('confirmClose'),
     allowClose: note('allowClose'),
     cancelClose: note('cancelClose'),
     onCloseRequest: note('onCloseRequest'),

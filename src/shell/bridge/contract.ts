@@ -313,6 +313,8 @@ export const contract = {
   /** Asks the main window's page before a close ends a live task. */
   activeTask: {
     onCloseRequest: feed<ActiveTaskCloseIntent>({ from: 'main' }),
+    /** Nothing keeps the close back any more: the tasks are ending, and `allowClose` follows. */
+    confirmClose: send({ from: 'main' }),
     allowClose: send({ from: 'main' }),
     cancelClose: send({ from: 'main' }),
   },

@@ -5,6 +5,8 @@ export default {
     common: {
       activeTaskCloseTitle: 'A live task is in progress. Close the application?',
       activeTaskCloseContent: 'The current task will end automatically after confirmation',
+      closing: 'Closing…',
+      closingContent: 'Your latest content is being saved',
       otherTaskRunningTitle: 'Another task is in progress. Start this task?',
       otherTaskRunningContent: 'Other tasks will end automatically after confirmation',
       networkErrorWarn: 'Network error. Please check connection and retry',

@@ -5,6 +5,8 @@ export default {
     common: {
       activeTaskCloseTitle: '当前实时任务进行中，确认关闭应用吗？',
       activeTaskCloseContent: '确认后将自动结束当前任务',
+      closing: '正在关闭…',
+      closingContent: '正在保存最新内容',
       otherTaskRunningTitle: '其他任务进行中，确认开始吗？',
       otherTaskRunningContent: '确认后将自动结束其他任务',
       networkErrorWarn: '网络错误，请检查连接后重试',

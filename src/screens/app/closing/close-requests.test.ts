@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 
 /** Work that went on in the shell while the page was loaded again, which the page has yet to hear of. */
 const session = vi.hoisted(() => {
@@ -19,7 +19,12 @@ const session = vi.hoisted(() => {
 })
 const bridge = vi.hoisted(() => ({
   app: { focusMainWindow: vi.fn() },
-  activeTask: { onCloseRequest: vi.fn(), allowClose: vi.fn(), cancelClose: vi.fn() },
+  activeTask: {
+    onCloseRequest: vi.fn(),
+    confirmClose: vi.fn(),
+    allowClose: vi.fn(),
+    cancelClose: vi.fn(),
+  },
 }))
 vi.mock('../../foundation/bridge', () => ({ desktopBridge: bridge, isDesktopApp: true }))
 vi.mock('../../headset/feature', () => ({
@@ -68,4 +73,20 @@ it('ends such a session when the user signs out, and asks before another task ta
   await ended
   expect(session.stop).toHaveBeenCalledWith('logout')
   expect(await Promise.race([takeover, moment()])).toBeUndefined()
+})
+
+it('starts nothing while it closes, and waits two seconds at most for what is kept anyway', async () => {
+  await setupBegins()
+  session.hear()
+  session.state = 'idle'
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  await useFeatures().register({ save: () => new Promise(() => {}) })
+  const closing = useCloseRequests()
+  void closing.confirm()
+  expect(await useTakeover('session').takeOver()).toBe('declined')
+  await vi.advanceTimersByTimeAsync(1900)
+  expect(bridge.activeTask.allowClose).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(bridge.activeTask.allowClose).toHaveBeenCalled()
 })

@@ -1,16 +1,23 @@
+import { refDebounced } from '@vueuse/core'
 import { defineStore } from 'pinia'
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { desktopBridge } from '../../foundation/bridge'
 import { stopLiveTasks, useFeatures } from '../features'
+
+/** A quick end needs no words. */
+const QUICK = 300
 
 /** Answers the shell when it asks whether the window may close or the application may quit. */
 export const useCloseRequests = defineStore('close-requests', () => {
   const state = ref<'idle' | 'confirming' | 'stopping'>('idle')
+  const isBusy = computed(() => state.value !== 'idle')
+  const isLong = refDebounced(isBusy, QUICK)
+  const isShown = computed(() => state.value === 'confirming' || (isBusy.value && isLong.value))
 
   async function answer() {
-    if (state.value !== 'idle') return
     const features = useFeatures()
     await features.load()
+    if (state.value !== 'idle') return
     const tasks = features.liveTasks()
     if (!tasks.some(task => task.state() === 'active')) return stopAndAllow()
     state.value = 'confirming'
@@ -20,6 +27,7 @@ export const useCloseRequests = defineStore('close-requests', () => {
 
   async function stopAndAllow() {
     state.value = 'stopping'
+    desktopBridge?.activeTask.confirmClose()
     await stopLiveTasks('appExit')
     state.value = 'idle'
     desktopBridge?.activeTask.allowClose()
@@ -32,5 +40,5 @@ export const useCloseRequests = defineStore('close-requests', () => {
 
   const listen = () => desktopBridge?.activeTask.onCloseRequest(() => void answer())
 
-  return { state, listen, confirm: stopAndAllow, cancel }
+  return { state, isShown, listen, confirm: stopAndAllow, cancel }
 })
