@@ -147,8 +147,7 @@ describe('closing', () => {
     const page = await open()
     await signIn(app, page, '13800000001')
     const { userid } = app.service.accounts.signIn('13800000001')
-    const terms = [{ srcText: '一', targetText: 'one' }]
-    const { baseId } = app.service.termbases.add(userid, 'Numbers', terms)
+    const { baseId } = app.service.termbases.add(userid, 'Numbers', [['一', 'one']])
     await go(page, `/terminology-database?tab=detail&id=${baseId}`)
     await page.getByRole('button', { name: 'Add Term Pair' }).click()
     await page.keyboard.type('一')
