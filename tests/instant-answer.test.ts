@@ -337,6 +337,37 @@ it('renames and deletes only what was in sight when it was chosen', async () => 
   expect(names()).toContain('Session 1')
 })
 
+it('goes on from what failed or was late in the details of a session', async () => {
+  const { userid } = service.control.accounts.signIn(PHONE)
+  const turn = { question: 'Why?', questionStartMs: 30_000, answer: 'So.' }
+  const turns = [
+    { ...turn, qaUid: '1', questionStartMs: 0 },
+    { ...turn, qaUid: '2' },
+  ]
+  const scene = 'Long '.repeat(20).trim()
+  const id = service.control.interviews.add(userid, { scene, turns }, Buffer.alloc(2_000_000))
+  service.control.interviews.add(userid, { scene: 'Newest', startedAt: Date.now() })
+  await signIn(app, page, PHONE)
+  await button('History').click()
+  await button('Newest').click()
+  const drawer = page.getByRole('dialog', { name: 'History' })
+  const next = drawer.getByRole('button', { name: 'Next' })
+  service.control.next(`${API}/interview-history/detail`, { code: '999999' })
+  await next.click()
+  await drawer.getByText('Failed to load details').waitFor()
+  const play = service.control.hold(`/files/recordings/${id}.wav`)
+  await next.click()
+
+  await drawer.getByRole('button', { name: '02: Why?' }).click()
+  play()
+  await drawer.getByRole('button', { name: 'Play' }).click()
+  await drawer.getByText('00:31', { exact: true }).waitFor()
+
+  await drawer.getByRole('button', { name: 'Rename' }).click()
+  await button('Confirm').click()
+  await until(() => expect(service.control.interviews.history()[1]?.scene).toBe(scene.slice(0, 49)))
+})
+
 it('saves, and tells, nothing of one user once another is signed in', async () => {
   const { userid } = service.control.accounts.signIn(PHONE)
   const id = service.control.interviews.add(userid, { scene: 'Secret' }, Buffer.alloc(6400))

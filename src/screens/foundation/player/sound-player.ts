@@ -40,7 +40,8 @@ export function useSoundPlayer({ period, onTime }: PlayerOptions) {
 
   function showTime(time: number) {
     playerOptions.currentTime = time
-    if (!isSeeking) playerOptions.sliderTime = time
+    // A slider that is led beyond its end takes that for its user's hand.
+    if (!isSeeking) playerOptions.sliderTime = Math.min(time, playerOptions.duration)
   }
 
   /** Takes another sound, or none. With the status "loading" nothing plays before the sound is known. */
@@ -120,10 +121,13 @@ export function useSoundPlayer({ period, onTime }: PlayerOptions) {
     playerOptions.sliderTime = time
   }
 
-  /** Moves the position; playback neither starts nor stops. Answers whether there was a sound to move in. */
+  /**
+   * Moves the position, also that from which a sound that still loads will play; playback neither starts
+   * nor stops. Answers whether there was a sound to move in.
+   */
   function moveTo(time: number) {
     isSeeking = false
-    if (!audio || isInteractionDisabled()) return false
+    if (!audio || playerOptions.status === 'error') return false
     audio.currentTime = time
     showTime(time)
     onTime?.(time)
