@@ -127,7 +127,10 @@ it('ends a cancelled request at the service too', async () => {
 
 it('brings old settings up to date, keeps what it does not know, and tells when they are not saved', async () => {
   const file = join(app.userData, 'screenshot-translate-config.json')
-  writeFileSync(file, JSON.stringify({ sourceLang: 'zh', targetLang: 'en', later: 1 }))
+  writeFileSync(
+    file,
+    JSON.stringify({ sourceLang: 'zh', targetLang: 'en', copyFormat: 1, later: 1 }),
+  )
   const config = await main.evaluate(() => desktopBridge.screenshot.getConfig())
   expect(config).toEqual({
     sourceLang: 'cmn-Hans-CN',

@@ -243,6 +243,18 @@ it('keeps the settings, but not the microphone, which may be gone', async () => 
   expect(subtitle).toMatchObject({ bgColor: '#eef4fa', fontColor: '#0078ff' })
 })
 
+it('begins with the defaults in place of settings that are of no use', () => {
+  const { form, effectiveBgColor } = useSimultaneousInterpretationStore()
+  localStorage.setItem('si_subtitle_config', '{ "bgColor": 5, "bgOpacity": null, "fontSize": 32 }')
+  const stored = { sourceLang: 5, audioSourceConfig: { mic: null } }
+  localStorage.setItem('si_form_config', JSON.stringify(stored))
+  setActivePinia(createPinia())
+  const store = useSimultaneousInterpretationStore()
+  expect(store.form).toEqual(form)
+  expect(store.effectiveBgColor).toBe(effectiveBgColor)
+  expect(store.subtitle.fontSize).toBe(32)
+})
+
 it.each([
   [59.9, '00:59'],
   [3600, '01:00:00'],

@@ -1,4 +1,6 @@
 import { watch } from 'vue'
+import { isRecord } from '@/common/is-record'
+import { withDefaults } from '@/common/with-defaults'
 import type { SiFormConfig, SiSubtitleConfig } from '@/shell/bridge/contract'
 import { isMac } from '../foundation/locales'
 import { DEFAULT_SUBTITLE } from './style/subtitle-style'
@@ -12,9 +14,10 @@ const buildDefaultForm = (): SiFormConfig => ({
   audioSourceConfig: { system: !isMac(), mic: true, micDevice: '' },
 })
 
-function read<Settings extends object>(key: string): Partial<Settings> {
+function read(key: string) {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? '{}') ?? {}
+    const stored: unknown = JSON.parse(localStorage.getItem(key) ?? '{}')
+    return isRecord(stored) ? stored : {}
   } catch {
     return {}
   }
@@ -22,16 +25,15 @@ function read<Settings extends object>(key: string): Partial<Settings> {
 
 /** The microphone is chosen anew at every start, from those that are there. */
 export function loadForm(): SiFormConfig {
-  const stored = read<SiFormConfig>(FORM_STORAGE_KEY)
-  if (!stored.audioSourceConfig) return buildDefaultForm()
-  const audioSourceConfig = { ...stored.audioSourceConfig, micDevice: '' }
-  return { ...buildDefaultForm(), ...stored, audioSourceConfig }
+  const defaults = buildDefaultForm()
+  const { audioSourceConfig, ...stored } = read(FORM_STORAGE_KEY)
+  if (!isRecord(audioSourceConfig)) return defaults
+  const sources = withDefaults(defaults.audioSourceConfig, audioSourceConfig)
+  return { ...withDefaults(defaults, stored), audioSourceConfig: { ...sources, micDevice: '' } }
 }
 
-export const loadSubtitle = (): SiSubtitleConfig => ({
-  ...DEFAULT_SUBTITLE,
-  ...read<SiSubtitleConfig>(SUBTITLE_STORAGE_KEY),
-})
+export const loadSubtitle = (): SiSubtitleConfig =>
+  withDefaults(DEFAULT_SUBTITLE, read(SUBTITLE_STORAGE_KEY))
 
 /** Keeps both as they change. */
 export function storeSettings(form: SiFormConfig, subtitle: SiSubtitleConfig) {

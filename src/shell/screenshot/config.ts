@@ -1,4 +1,5 @@
 /** What the overlays remember from one capture to the next. */
+import { withDefaults } from '@/common/with-defaults'
 import type { ScreenshotConfig } from '../bridge/contract'
 import { JsonFile } from '../json-file'
 
@@ -29,7 +30,7 @@ const file = new JsonFile<Partial<ScreenshotConfig>>(
 /** Fields that this version doesn't know are kept. */
 export async function readScreenshotConfig(): Promise<ScreenshotConfig> {
   const stored = await file.read()
-  const merged = { ...DEFAULT_CONFIG, ...stored }
+  const merged = withDefaults(DEFAULT_CONFIG, stored)
   const config = {
     ...merged,
     sourceLang: migrateLangCode(merged.sourceLang),
