@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
@@ -151,7 +151,7 @@ it.each(['win32', 'darwin'] as const)(
 
 it('saves its files and releases what it holds when Windows shuts down', async () => {
   const page = await start()
-  await page.evaluate(() => desktopBridge.lang.updateLang('zh-cn'))
+  await page.evaluate(() => void desktopBridge.lang.updateLang('zh-cn'))
   await app.shell.endSession()
   expect(readFileSync(join(app.userData, 'language-config.json'), 'utf8')).toContain('zh-cn')
   expect(app.output).toContain('Floating ball destroyed')
@@ -244,6 +244,11 @@ it('carries the language to the other windows and over a restart', async () => {
   expect(await page.evaluate(() => desktopBridge.lang.getCurrentLang())).toBe('zh-cn')
   const file = join(app.userData, 'language-config.json')
   expect(readFileSync(file, 'utf8')).toBe('{\n  "language": "zh-cn"\n}')
+
+  rmSync(file)
+  mkdirSync(file)
+  expect(await page.evaluate(() => desktopBridge.lang.updateLang('en-us'))).toBe(false)
+  rmSync(file, { recursive: true })
 
   // A broken file counts as none: the language is the system's again.
   writeFileSync(file, '{"language": "zh-')

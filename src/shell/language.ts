@@ -15,14 +15,18 @@ let current: AppLanguage | null = null
 
 export function serveLanguage() {
   serve('lang', {
-    updateLang(language, sender) {
-      if (!isLanguage(language)) return
+    async updateLang(language, sender) {
+      if (!isLanguage(language)) return false
       current = language
-      file
-        .write({ language })
-        .catch(error => console.error('Failed to save language config:', error))
       quickAccess?.setLanguage(language)
       broadcast('lang.onLangChanged', language, sender)
+      try {
+        await file.write({ language })
+        return true
+      } catch (error) {
+        console.error('Failed to save language config:', error)
+        return false
+      }
     },
 
     getCurrentLang: currentLanguage,

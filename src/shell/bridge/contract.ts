@@ -149,7 +149,8 @@ export const contract = {
   },
 
   lang: {
-    updateLang: send<[language: AppLanguage]>(),
+    /** Answers whether the language is kept for the next start. */
+    updateLang: request<(language: AppLanguage) => boolean>(),
     onLangChanged: event<AppLanguage>(),
     getCurrentLang: request<() => AppLanguage | null>(),
   },

@@ -7,10 +7,13 @@ const { locale } = i18n.global
 
 export const getLang = () => locale.value
 
-/** Changes the language here and, through the shell, in every other window and at the next start. */
+/**
+ * Changes the language here and, through the shell, in every other window and at the next start.
+ * Answers false when it won't be kept until then.
+ */
 export function setLang(language: AppLanguage) {
   locale.value = language
-  report(language, 'Failed to notify main process about language change')
+  return report(language, 'Failed to notify main process about language change')
 }
 
 /** Chooses the language before anything is shown, and follows the other windows from then on. */
@@ -23,7 +26,7 @@ export async function initI18nLocale() {
   const known = await rememberedLanguage()
   locale.value = known ?? (await systems)
   if (known) return
-  report(locale.value, 'Failed to cache system language to main process')
+  void report(locale.value, 'Failed to cache system language to main process')
 }
 
 export async function getBrowserLang(): Promise<AppLanguage> {
@@ -47,10 +50,11 @@ async function rememberedLanguage() {
   }
 }
 
-function report(language: AppLanguage, failure: string) {
+async function report(language: AppLanguage, failure: string) {
   try {
-    desktopBridge?.lang.updateLang(language)
+    return await desktopBridge?.lang.updateLang(language)
   } catch (error) {
     console.error(failure, error)
+    return false
   }
 }

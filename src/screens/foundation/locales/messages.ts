@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import type { AppLanguage } from '@/shell/bridge/contract'
+import { toast } from '../toast'
 import { i18n } from './i18n'
 import { getLang, setLang } from './language'
 
@@ -21,8 +22,12 @@ const languages: readonly { label: string; value: AppLanguage }[] = [
   { label: 'English', value: 'en-us' },
 ]
 
+async function changeLang(language: AppLanguage) {
+  if ((await setLang(language)) === false) toast.error(localeMsg('textTranslate.saveFailed'))
+}
+
 export function useLang() {
   const isZh = computed(() => locale.value === 'zh-cn')
-  const toggleLang = () => setLang(getLang() === 'zh-cn' ? 'en-us' : 'zh-cn')
-  return { t, currentLang: locale, isZh, languages, changeLang: setLang, toggleLang }
+  const toggleLang = () => changeLang(getLang() === 'zh-cn' ? 'en-us' : 'zh-cn')
+  return { t, currentLang: locale, isZh, languages, changeLang, toggleLang }
 }
