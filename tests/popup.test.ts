@@ -278,6 +278,11 @@ describe.each(['win32', 'darwin'] as const)('the window on %s', system => {
     const shown = await stateOf('text-translate-window')
     expect(shown?.bounds).toMatchObject({ y: 36, width: 480 + margin, height: 152 + margin })
 
+    await popup.getByRole('button', { name: 'Automatic' }).click()
+    await popup.getByRole('button', { name: 'French' }).waitFor()
+    await popup.keyboard.press('Escape')
+    await input(popup).waitFor()
+
     await app.shell.close('text-translate-window')
     await until(async () => {
       expect(await stateOf('main.html')).toMatchObject({ minimized: false, focused: true })
