@@ -5,7 +5,7 @@ import { messageOf } from './error-message'
 export const createHeadsetError = (
   code: string,
   message: string,
-  operation: string,
+  operation?: string,
   recoverable = false,
 ): Error & BluetoothManagerError =>
   Object.assign(new Error(message), {

@@ -13,8 +13,8 @@ const sound = { sessionId: 's', audioType: 'farEnd' }
 const bytes = (length: number) => new Uint8Array(length)
 
 it.each<[(value: unknown) => unknown, unknown, string]>([
-  [value => readRequiredString(value, 'deviceId', 'connect'), ' ', 'deviceId must be a non-empty'],
-  [value => readBoolean(value, 'enabled', 'x'), 1, 'enabled must be a boolean'],
+  [value => readRequiredString(value, 'deviceId'), ' ', 'deviceId must be a non-empty'],
+  [value => readBoolean(value, 'enabled'), 1, 'enabled must be a boolean'],
   [parseStartOptions, undefined, 'Recorder options are required'],
   [parseStartOptions, [], 'sessionId must be a non-empty string'],
   [parseStartOptions, { ...session, mode: 'Call' }, 'Unsupported recorder mode'],

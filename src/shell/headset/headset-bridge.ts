@@ -33,7 +33,7 @@ export function registerHeadsetIpc() {
     connect: deviceId =>
       execute('connect', () =>
         headset.connect(
-          deviceId === undefined ? undefined : readRequiredString(deviceId, 'deviceId', 'connect'),
+          deviceId === undefined ? undefined : readRequiredString(deviceId, 'deviceId'),
         ),
       ),
     disconnect: () => execute('disconnect', () => headset.disconnect()),
@@ -45,13 +45,11 @@ export function registerHeadsetIpc() {
     getWorkState: () => execute('getWorkState', () => headset.getWorkState()),
     setOriginalSoundEnabled: enabled =>
       execute('setOriginalSoundEnabled', () =>
-        headset.setOriginalSoundEnabled(readBoolean(enabled, 'enabled', 'setOriginalSoundEnabled')),
+        headset.setOriginalSoundEnabled(readBoolean(enabled, 'enabled')),
       ),
     setTranslatedSoundEnabled: enabled =>
       execute('setTranslatedSoundEnabled', () =>
-        headset.setTranslatedSoundEnabled(
-          readBoolean(enabled, 'enabled', 'setTranslatedSoundEnabled'),
-        ),
+        headset.setTranslatedSoundEnabled(readBoolean(enabled, 'enabled')),
       ),
     getSoundSwitchState: () => execute('getSoundSwitchState', () => headset.getSoundSwitchState()),
     setOriginalSideSoundState: state =>
@@ -69,21 +67,18 @@ export function registerHeadsetIpc() {
         execute('resumeRecorder', () => headset.resumeRecorder(parseResumeOptions(options))),
       stop: sessionId =>
         execute('stopRecorder', () =>
-          headset.stopRecorder(readRequiredString(sessionId, 'sessionId', 'stopRecorder')),
+          headset.stopRecorder(readRequiredString(sessionId, 'sessionId')),
         ),
     },
     player: {
       start: options =>
-        execute('startPlayer', () =>
-          headset.startPlayer(parsePlayerOptions(options, 'startPlayer')),
-        ),
+        execute('startPlayer', () => headset.startPlayer(parsePlayerOptions(options))),
       feed: options =>
         execute('feedPlayer', () => headset.feedPlayer(parsePlayerFeedOptions(options))),
-      stop: options =>
-        execute('stopPlayer', () => headset.stopPlayer(parsePlayerOptions(options, 'stopPlayer'))),
+      stop: options => execute('stopPlayer', () => headset.stopPlayer(parsePlayerOptions(options))),
       stopAll: sessionId =>
         execute('stopAllPlayer', () =>
-          headset.stopAllPlayers(readRequiredString(sessionId, 'sessionId', 'stopAllPlayer')),
+          headset.stopAllPlayers(readRequiredString(sessionId, 'sessionId')),
         ),
     },
     onData() {},
