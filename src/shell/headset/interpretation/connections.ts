@@ -1,74 +1,75 @@
 /** The two connections of a session to the service, which continue the same records each time. */
-import type { AiSimulSide } from '../../bridge/contract'
-import { shouldLogEarphoneDiagnosticToConsole } from './diagnostic-class'
 import { EarphoneWsClient } from './earphone-ws-client'
-import type { Engine } from './engine'
-import { type AiSimulProtocolConfig, getAiSimulProtocolConfig, SIDES } from './protocol'
+import { type AiSimulRouteConfig, SIDES } from './protocol'
+import type { AiSimulTranscriptUpdate } from './route-reply'
 import type { Session } from './session'
-import { takeTranscript } from './speech'
 import { wait } from './time-limit'
 
-export const protocolOf = (session: Session) => getAiSimulProtocolConfig(session.caseSerialNumber)
-
-/** Each call begins new connections; the records go on. */
-export function createClients(
-  engine: Engine,
-  session: Session,
-  protocol: AiSimulProtocolConfig = protocolOf(session),
-) {
+/** Each call prepares new connections; the records go on. */
+export function createClients(session: Session) {
   closeClients(session)
+  const { engine, protocol, routes, failures } = session
   engine.transcripts.resetTransportState()
   for (const side of SIDES) {
+    const route = routes[side]
     /** What fails while the session is still brought to life must not leave it running without a route. */
     const meet = (failure: () => void) => {
-      if (engine.isRunning(session)) return failure()
-      engine.react(() => {
+      if (session.isRunning) return failure()
+      session.react(() => {
         if (session.clients[side] === client) failure()
       })
     }
-    const onLost = () => meet(() => session.failures.onUnexpectedClose(session))
+    const onLost = () => meet(() => failures.onUnexpectedClose(session))
     const client = new EarphoneWsClient({
       openSocket: engine.options.openSocket,
       protocol,
-      route: session.routes[side],
-      onTranscript: update => takeTranscript(engine, session, update),
+      route,
+      onTranscript: update => takeTranscript(session, route, update),
       onTts: (payload, last) => session.playback.take(side, payload, last),
-      onFatalError: error => meet(() => session.failures.onFatalError(session, side, error)),
+      onFatalError: error => meet(() => failures.onFatalError(session, side, error)),
       onUnexpectedClose: onLost,
       onCongestion: onLost,
-      onDiagnostic(event, details) {
-        const toConsole = shouldLogEarphoneDiagnosticToConsole(event, details)
-        engine.log(session, event, { side, ...details }, toConsole)
-      },
+      onDiagnostic: (event, details) => session.log(event, { side, ...details }),
     })
     session.clients[side] = client
   }
 }
 
-/** Settles when both routes have; fails with the first failure, the local one before the remote. */
-export async function connectClientPair({ clients }: Session) {
-  const connect = async (side: AiSimulSide) => {
-    const client = clients[side]
-    if (!client) throw new Error(`AI simul ${side} WS client is unavailable`)
-    await client.connect()
-  }
-  const connections = await Promise.allSettled(SIDES.map(connect))
+function takeTranscript(
+  session: Session,
+  route: AiSimulRouteConfig,
+  update: AiSimulTranscriptUpdate,
+) {
+  const { side, type, text, final, segmentStart } = update
+  const { transcripts, publisher } = session.engine
+  if (!transcripts.ingest(update, route)) return
+  if (type === 'its') session.playback.meetTranslation(side)
+  if (text.trim()) clearTimeout(session.noContentTimer)
+  publisher.publish(final || segmentStart)
+}
+
+/**
+ * Begins new connections. Settles when both routes have; fails with the first failure, the local one before
+ * the remote.
+ */
+export async function connectClientPair(session: Session) {
+  createClients(session)
+  const connections = await Promise.allSettled(SIDES.map(side => session.clients[side]?.connect()))
   const failed = connections.find(connection => connection.status === 'rejected')
   if (failed) throw failed.reason
 }
 
 /** The records that the service has named, also remembered for the next connection. */
-export function recordIds({ clients, routes }: Session) {
-  const ids: Partial<Record<AiSimulSide, string>> = {}
+export function readRecordIds({ clients, recordIds }: Session) {
   for (const side of SIDES) {
-    const id = clients[side]?.getRecordId() || routes[side].recordId
-    if (id) ids[side] = routes[side].recordId = id
+    const id = clients[side]?.getRecordId()
+    if (id) recordIds[side] = id
   }
-  return ids
+  return recordIds
 }
 
 export function closeClients(session: Session) {
-  recordIds(session)
+  readRecordIds(session)
   for (const side of SIDES) session.clients[side]?.close()
   session.clients = {}
 }
@@ -104,8 +105,7 @@ export async function finishClients(session: Session, lastSession: boolean) {
 }
 
 /** Ends the records that the service has named, after a start that came to nothing. */
-export async function endBegunRecords(session: Session) {
-  const begun = Object.values(session.clients).filter(client => client.getRecordId())
+export async function endBegunRecords({ clients }: Session) {
+  const begun = Object.values(clients).filter(client => client.getRecordId())
   await Promise.allSettled(begun.map(client => client.finish(true)))
-  recordIds(session)
 }

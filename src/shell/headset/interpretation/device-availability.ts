@@ -11,21 +11,22 @@ export class DeviceAvailability {
   #right = true
 
   get isAvailable() {
-    return this.#connected && this.#left && this.#right
+    return this.#connected && this.hasBothEarbuds
   }
 
-  get isConnected() {
-    return this.#connected
-  }
-
-  get hasNoEarbud() {
-    return !this.#left && !this.#right
+  get hasBothEarbuds() {
+    return this.#left && this.#right
   }
 
   /** The earbud that is missing while the other one is there. */
   get missingEarbud(): 'left' | 'right' | undefined {
     if (this.#left === this.#right) return undefined
     return this.#left ? 'right' : 'left'
+  }
+
+  /** Why a session without it pauses. */
+  get loss() {
+    return this.missingEarbud ? 'singleEarDisconnected' : 'deviceDisconnected'
   }
 
   get earbuds() {

@@ -15,8 +15,17 @@ const warnings = [
   'sensitiveContentFrameDropped',
   'sessionStartRejected',
 ]
-/** The socket's everyday traffic. */
-const fileOnly = ['wsOpen', 'wsFinishBegin', 'wsRequestConfig', 'wsRequest', 'wsResponse']
+/** The everyday traffic of the sockets and of the headset. */
+const fileOnly = [
+  'wsOpen',
+  'wsFinishBegin',
+  'wsRequestConfig',
+  'wsRequest',
+  'wsResponse',
+  'headsetEvent',
+  'deviceAvailabilityRefreshed',
+  'diagnosticTrafficSummary',
+]
 
 export function diagnosticComponent(event: string) {
   if (/^headset/.test(event) || headsetEvents.includes(event)) return 'headset'
@@ -42,6 +51,7 @@ function tellsError(event: string, { code, phase, headsetEvent }: DiagnosticDeta
 export function shouldLogEarphoneDiagnosticToConsole(event: string, details: DiagnosticDetails) {
   if (event === 'wsClose') return details.intentional !== true
   if (event === 'terminalCtr') return details.complete !== true
+  if (event === 'headsetCommand') return details.phase === 'failed'
   return !fileOnly.includes(event)
 }
 

@@ -1,9 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { type DiagnosticContext, DiagnosticsLog } from './diagnostics-log'
+import { DiagnosticsLog } from './diagnostics-log'
 
 let lines: Record<string, unknown>[]
 let log: DiagnosticsLog
-let context: DiagnosticContext
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -11,7 +10,6 @@ beforeEach(() => {
   lines = []
   const append = async (line: string) => void lines.push(JSON.parse(line))
   log = new DiagnosticsLog(() => ({ path: '', append }))
-  context = { serviceSessionId: 'a', createdAt: performance.now() }
   return () => {
     vi.useRealTimers()
     vi.restoreAllMocks()
@@ -23,26 +21,25 @@ const events = () => lines.map(({ event }) => event)
 
 it('counts sound, and sums it up once a minute and before whatever matters', () => {
   for (let second = 0; second < 130; second++) {
-    log.write(context, 'wsRequest', sound)
+    log.write('wsRequest', sound)
     vi.advanceTimersByTime(1000)
   }
   expect(lines).toMatchObject([
     { event: 'diagnosticTrafficSummary', windowMs: 60_000, ws: { local: { audioRequests: 60 } } },
     { event: 'diagnosticTrafficSummary' },
   ])
-  log.write(context, 'headsetEvent', { headsetEvent: 'deviceKey' })
-  log.write(context, 'pauseRequested')
+  log.write('headsetEvent', { headsetEvent: 'deviceKey' })
+  log.write('pauseRequested')
   expect(events().slice(2)).toEqual(['headsetEvent', 'diagnosticTrafficSummary', 'pauseRequested'])
 })
 
 it('writes ends, errors and a repeated warning of the SDK once', () => {
-  log.write(context, 'wsRequest', { ...sound, lastFrame: true })
-  log.write(context, 'wsResponse', { side: 'local', code: '000000', type: 'tts' })
-  log.write(context, 'wsResponse', { side: 'local', code: '500000', type: 'tts' })
+  log.write('wsRequest', { ...sound, lastFrame: true })
+  log.write('wsResponse', { side: 'local', code: '000000', type: 'tts' })
+  log.write('wsResponse', { side: 'local', code: '500000', type: 'tts' })
   const payload = { level: 'warning', category: 'link', message: 'slow' }
-  for (let time = 0; time < 100; time++)
-    log.write(context, 'headsetEvent', { headsetEvent: 'log', payload })
-  log.flushTraffic(context, true)
+  for (let time = 0; time < 100; time++) log.write('headsetEvent', { headsetEvent: 'log', payload })
+  log.flushTraffic(true)
   expect(lines.map(({ event, level }) => [event, level])).toEqual([
     ['wsRequest', 'info'],
     ['diagnosticTrafficSummary', 'info'],

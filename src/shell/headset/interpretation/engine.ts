@@ -1,6 +1,6 @@
 /**
- * What all steps of an interpretation session share: its state as the windows see it, the events that
- * tell them, the chain on which steps run one after another, and the gates for sound.
+ * What lasts from session to session: the state as the windows see it, the events that tell them, and the
+ * chain on which steps run one after another.
  */
 import { createQueue } from '@/common/queue'
 import type {
@@ -13,20 +13,22 @@ import type {
 } from '../../bridge/contract'
 import { Listeners } from '../../listeners'
 import type { OpenSocket } from '../../socket'
-import type { DiagnosticDetails } from './diagnostic-class'
-import type { DiagnosticContext, DiagnosticsLog } from './diagnostics-log'
+import type { HeadsetService } from '../headset-service'
+import type { CreateLogFile, DiagnosticsLog } from './diagnostics-log'
 import type { CreateOpusEncoder } from './pcm-to-opus-encoder'
 import type { Session } from './session'
 import { recoverableError } from './session-error'
-import type { SessionHeadset } from './session-headset'
 import { TranscriptAssembler } from './transcript-assembler'
 import { TranscriptPublisher } from './transcript-publisher'
 
+/** The name under which a session holds the headset's recorder and players. */
+export const LEASE_OWNER = 'ai-simultaneous-interpretation'
+
 export interface EngineOptions {
-  headset: SessionHeadset
+  headset: HeadsetService
   openSocket: OpenSocket
   createOpusEncoder: CreateOpusEncoder
-  diagnostics: DiagnosticsLog
+  createLogFile: CreateLogFile
   /** For the log of a start. */
   application: { mode: string; appVersion: string; platform: string; arch: string }
 }
@@ -42,15 +44,15 @@ const idleSnapshot = (): Omit<AiSimulSnapshot, Derived> => ({
 })
 
 export class Engine {
-  readonly headset: SessionHeadset
+  readonly headset: HeadsetService
   readonly transcripts = new TranscriptAssembler()
   readonly publisher: TranscriptPublisher
   snapshot = idleSnapshot()
+  /** From the beginning of a start until its session is over. */
+  log: DiagnosticsLog | undefined
   session: Session | undefined
   /** Settles with the stop that is under way, as long as no start follows it. */
   stopping: Promise<AiSimulCommandResult> | undefined
-  /** Advanced by every start and every end, so that what comes late belongs to no session. */
-  generation = 0
   /** Runs steps one after another; each caller hears of its own. */
   readonly enqueue = createQueue()
   readonly events = new Listeners<AiSimulSessionEvent>('[AiSimul] event listener failed:')
@@ -64,25 +66,8 @@ export class Engine {
     })
   }
 
-  /** Runs a step that nobody waits for. */
-  react(step: () => unknown) {
-    this.enqueue(step).catch(error => console.error('[AiSimul] step failed:', error))
-  }
-
   emit(event: AiSimulSessionEvent) {
     this.events.tell(event)
-  }
-
-  isCurrent(session: Session) {
-    return session === this.session && session.generation === this.generation
-  }
-
-  isRunning(session: Session) {
-    return this.isCurrent(session) && this.snapshot.status === 'running'
-  }
-
-  log(context: DiagnosticContext, event: string, details?: DiagnosticDetails, toConsole?: boolean) {
-    this.options.diagnostics.write(context, event, details, toConsole)
   }
 
   getSnapshot(): AiSimulSnapshot {
@@ -105,14 +90,13 @@ export class Engine {
   /** Begins anew, for a start or after an end. */
   resetSnapshot(change: Partial<Engine['snapshot']> = {}) {
     this.snapshot = { ...idleSnapshot(), ...change }
+    this.log = undefined
   }
 
   setStatus(status: AiSimulStatus, pauseCause?: AiSimulPauseCause) {
     const { snapshot, session } = this
-    if (session && status !== snapshot.status) {
-      const details = { from: snapshot.status, to: status, pauseCause }
-      this.log(session, 'statusTransition', details)
-    }
+    if (status !== snapshot.status)
+      session?.log('statusTransition', { from: snapshot.status, to: status, pauseCause })
     snapshot.status = status
     snapshot.pauseCause = pauseCause
     if (status === 'running') snapshot.lastError = undefined
@@ -128,28 +112,6 @@ export class Engine {
   raise(error: AiSimulError) {
     this.snapshot.lastError = error
     this.emit({ type: 'error', error })
-  }
-
-  openMediaGate(session: Session) {
-    session.mediaGateOpen = true
-    session.translationTime.start()
-  }
-
-  closeMediaGate(session: Session) {
-    session.translationTime.stop()
-    session.recorderTime.stop()
-    session.mediaGateOpen = false
-    session.uplink.reset()
-  }
-
-  closeSpeechGate(session: Session) {
-    session.speechGateOpen = false
-    session.playback.clear()
-  }
-
-  closeGates(session: Session) {
-    this.closeMediaGate(session)
-    this.closeSpeechGate(session)
   }
 
   /** A session that has lasted as long as it may can only be ended. */

@@ -1,7 +1,6 @@
 /** A session introduces itself to the other party. Until that has been heard, no translation is spoken. */
-import type { Engine } from './engine'
 import { batchOpusFramesForHeadset, GreetingTtsClient } from './greeting-tts-client'
-import { type AiSimulProtocolConfig, getGreetingTtsEndpoint } from './protocol'
+import { getGreetingTtsEndpoint } from './protocol'
 import type { Session } from './session'
 import { normalizeError } from './session-error'
 import { isHeard } from './session-playback'
@@ -9,14 +8,14 @@ import { isHeard } from './session-playback'
 const PLAYBACK_LIMIT_MS = 10_000
 
 /** Opens the gate for translated speech when the greeting has ended in any way. */
-export function startGreeting(engine: Engine, session: Session, protocol: AiSimulProtocolConfig) {
+export function startGreeting(session: Session) {
   session.speechGateOpen = false
-  const greeting = new Greeting(engine, session, protocol)
+  const greeting = new Greeting(session)
   session.greeting = greeting
   void greeting.play().then(() => {
     if (session.greeting !== greeting) return
     session.greeting = undefined
-    if (engine.isRunning(session)) session.speechGateOpen = true
+    if (session.isRunning) session.speechGateOpen = true
   })
 }
 
@@ -29,12 +28,8 @@ class Greeting {
     this.#cancelWait = resolve
   })
 
-  constructor(
-    private readonly engine: Engine,
-    private readonly session: Session,
-    private readonly protocol: AiSimulProtocolConfig,
-  ) {
-    const { openSocket, createOpusEncoder } = engine.options
+  constructor(private readonly session: Session) {
+    const { openSocket, createOpusEncoder } = session.engine.options
     this.#client = new GreetingTtsClient(openSocket, createOpusEncoder)
   }
 
@@ -45,25 +40,25 @@ class Greeting {
   }
 
   async play() {
-    const { engine, session } = this
-    const { enabled, text = '', localText = '' } = session.options.greeting
+    const { session } = this
+    const { options, playback } = session
+    const { enabled, text = '', localText = '' } = options.greeting
     const words = { text: text.trim(), localText: localText.trim() }
     if (!enabled || !(words.text || words.localText)) return
-    const order = engine.transcripts.reserveOrder()
+    const order = session.engine.transcripts.reserveOrder()
     if (!words.text) return this.#show(words, order)
 
-    const { playback } = session
     const needsPlayer = !playback.isStarted('local')
     try {
       if (needsPlayer) await playback.start('local')
       if (!this.#isWanted) return
       const frames = await this.#client.synthesize({
         endpoint: getGreetingTtsEndpoint(),
-        protocol: this.protocol,
-        login: session.options.login,
+        protocol: session.protocol,
+        login: options.login,
         text: words.text,
-        lang: session.options.sourceLang,
-        ...session.options.voice.sourceLanguage,
+        lang: options.sourceLang,
+        ...options.voice.sourceLanguage,
       })
       if (!this.#isWanted) return
       this.#show(words, order)
@@ -78,12 +73,13 @@ class Greeting {
   }
 
   get #isWanted() {
-    return !this.#isCancelled && this.engine.isRunning(this.session)
+    return !this.#isCancelled && this.session.isRunning
   }
 
   #show({ text, localText }: { text: string; localText: string }, order: number) {
-    const { transcripts, publisher } = this.engine
-    const { sourceLang, targetLang } = this.session.routes.local
+    const { engine, routes } = this.session
+    const { transcripts, publisher } = engine
+    const { sourceLang, targetLang } = routes.local
     transcripts.append(
       {
         kind: 'greeting',
@@ -119,8 +115,8 @@ class Greeting {
       errorMessage: message,
       sid: this.#client.getSessionId(),
     }
-    this.engine.log(this.session, 'greetingFailed', details)
-    this.engine.emit({
+    this.session.log('greetingFailed', details)
+    this.session.engine.emit({
       type: 'error',
       error: { code: 'greetingFailed', message, recoverable: true },
     })

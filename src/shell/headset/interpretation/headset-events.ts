@@ -23,35 +23,47 @@ import { failSession, requestStop } from './stop'
 /** The headset's word for a meeting or call in progress. */
 export const IN_MEETING = 4
 
-export function handleHeadsetEvent(engine: Engine, session: Session, event: HeadsetEvent) {
-  engine.log(session, 'headsetEvent', summarizeEvent(event), false)
+/** Brings the headset's news, its commands and its sound to whatever session there is. */
+export function hearHeadset(engine: Engine) {
+  const { headset } = engine
+  headset.subscribeEvent(event => {
+    const { log, session } = engine
+    const phase = session ? undefined : 'preflight'
+    log?.write('headsetEvent', { ...summarizeEvent(event), phase })
+    if (session) handleHeadsetEvent(session, event)
+  })
+  headset.subscribeDiagnostic(diagnostic => engine.log?.write('headsetCommand', { ...diagnostic }))
+  headset.subscribeData(frame => engine.session?.uplink.take(frame))
+}
+
+function handleHeadsetEvent(session: Session, event: HeadsetEvent) {
   switch (event.event) {
     case 'workStateChanged':
-      return meetWorkState(engine, session, event.payload)
+      return meetWorkState(session, event.payload)
     case 'recorderStateChanged': {
       const { sessionId, state } = event.payload
       if (sessionId !== session.recorderSessionId) return
-      if (state === 'interrupted') meetInterruption(engine, session)
+      if (state === 'interrupted') meetInterruption(session)
       // The headset may obey a resume after it was given up.
-      if (state === 'recording') silenceLater(engine, session)
+      if (state === 'recording') silenceLater(session)
       return
     }
     case 'error':
-      return meetError(engine, session, event.payload)
+      return meetError(session, event.payload)
     case 'droppedFrames': {
       session.sdkDroppedFrames = Math.max(session.sdkDroppedFrames, event.payload.total)
-      return engine.log(session, 'sdkDroppedFrames', { total: session.sdkDroppedFrames })
+      return session.log('sdkDroppedFrames', { total: session.sdkDroppedFrames })
     }
     case 'deviceDisconnected':
-      return loseDevice(engine, session)
+      return loseDevice(session)
     case 'connectionStateChanged':
-      if (event.payload !== 'connected') return loseDevice(engine, session)
-      return meetDeviceAgain(engine, session)
+      if (event.payload !== 'connected') return loseDevice(session)
+      return meetDeviceAgain(session)
     case 'bluetoothStateChanged':
-      if (event.payload !== 'poweredOn') loseDevice(engine, session)
+      if (event.payload !== 'poweredOn') loseDevice(session)
       return
     case 'deviceConnected':
-      return meetDeviceAgain(engine, session)
+      return meetDeviceAgain(session)
     case 'playerFinished': {
       const side = sideOfPlayer(event.payload.audioType)
       if (side && event.payload.sessionId === session.recorderSessionId)
@@ -61,115 +73,101 @@ export function handleHeadsetEvent(engine: Engine, session: Session, event: Head
     case 'deviceInfoChanged': {
       const { leftState, rightState } = event.payload
       if (leftState !== undefined || rightState !== undefined)
-        return applyEarConnectionState(engine, session, event.payload)
-      engine.react(() => refreshEarConnectionState(engine, session))
+        return applyEarConnectionState(session, event.payload)
+      session.react(() => refreshEarConnectionState(session))
     }
   }
 }
 
-function meetWorkState(engine: Engine, session: Session, { state }: HeadsetWorkState) {
+function meetWorkState(session: Session, { state }: HeadsetWorkState) {
+  const { engine } = session
   session.meetingConnected = state === IN_MEETING
   const { status } = engine.snapshot
   if (session.meetingConnected) {
     if (status === 'waitingForMeeting') {
-      activateWaitingSession(engine, session)
-      return pauseIfIncomplete(engine, session)
+      activateWaitingSession(session)
+      return pauseIfIncomplete(session)
     }
     if (!session.activationStarted) return
-    return engine.react(async () => {
+    return session.react(async () => {
       const { status, pauseCause } = engine.snapshot
       const hasWaited = status === 'paused' && pauseCause === 'meetingDisconnected'
-      if (engine.isCurrent(session) && session.meetingConnected && hasWaited)
-        await resumeSession(engine)
+      if (session.meetingConnected && hasWaited) await resumeSession(session)
     })
   }
   if (!session.activationStarted) return
   if (status === 'running') return void requestStop(engine, 'meetingDisconnected')
   // A meeting that ends while the session is being brought to life must not leave it running alone.
   if (!['starting', 'resuming', 'reconnecting'].includes(status)) return
-  engine.react(() => {
-    if (engine.isRunning(session) && !session.meetingConnected)
+  session.react(() => {
+    if (session.isRunning && !session.meetingConnected)
       void requestStop(engine, 'meetingDisconnected')
   })
 }
 
-function meetInterruption(engine: Engine, session: Session) {
-  if (!engine.isRunning(session)) {
+function meetInterruption(session: Session) {
+  if (!session.isRunning) {
     // What is under way may end with a session that runs without its microphones.
-    return engine.react(async () => {
-      if (!engine.isRunning(session)) return
-      const { recorderState } = await engine.headset.getSnapshot()
-      if (recorderState === 'interrupted') meetInterruption(engine, session)
+    return session.react(async () => {
+      if (!session.isRunning) return
+      const { recorderState } = await session.headset.getSnapshot()
+      if (recorderState === 'interrupted') meetInterruption(session)
     })
   }
-  engine.closeGates(session)
-  engine.react(async () => {
-    if (!engine.isCurrent(session)) return
-    await refreshDeviceAvailability(engine, session)
+  session.closeGates()
+  session.react(async () => {
+    await refreshDeviceAvailability(session)
     const cause = causeOfInterruption(session)
     const message = 'Headset recorder session was interrupted'
     // A lost headset or meeting is told by the pause.
-    if (cause === 'networkError') engine.raise(recoverableError('recorderInterrupted', message))
-    await pauseSession(engine, cause, true)
+    if (cause === 'networkError')
+      session.engine.raise(recoverableError('recorderInterrupted', message))
+    if (session.isRunning) await pauseSession(session, cause, true)
   })
 }
 
 function causeOfInterruption({ meetingConnected, device }: Session): AiSimulPauseCause {
   if (!meetingConnected) return 'meetingDisconnected'
-  if (device.isConnected && device.missingEarbud) return 'singleEarDisconnected'
-  return device.isAvailable ? 'networkError' : 'deviceDisconnected'
+  return device.isAvailable ? 'networkError' : device.loss
 }
 
-function meetError(engine: Engine, session: Session, payload: unknown) {
+function meetError(session: Session, payload: unknown) {
+  const { engine } = session
   const error = normalizeError(payload)
   engine.snapshot.lastError = error
-  if (!error.recoverable) {
-    return engine.react(async () => {
-      if (engine.isCurrent(session)) await failSession(engine, payload)
-    })
-  }
-  if (!engine.isRunning(session)) return
-  engine.closeGates(session)
+  if (!error.recoverable) return session.react(() => failSession(session, payload))
+  if (!session.isRunning) return
+  session.closeGates()
   engine.raise(error)
-  engine.react(async () => {
-    if (engine.isCurrent(session)) await pauseSession(engine, 'networkError')
+  session.react(async () => {
+    if (session.isRunning) await pauseSession(session, 'networkError')
   })
 }
 
-function loseDevice(engine: Engine, session: Session) {
+function loseDevice(session: Session) {
   session.device.lose()
-  closeGates(engine, session)
-  engine.react(() => pauseForDevice(engine, session, 'deviceDisconnected'))
+  session.closeGates()
+  session.react(() => pauseForDevice(session, 'deviceDisconnected'))
 }
 
-function closeGates(engine: Engine, session: Session) {
-  if (session.mediaGateOpen) engine.closeMediaGate(session)
-  engine.closeSpeechGate(session)
-}
-
-function meetDeviceAgain(engine: Engine, session: Session) {
+function meetDeviceAgain(session: Session) {
   session.device.regain()
-  engine.react(async () => {
-    if (!engine.isCurrent(session)) return
-    await refreshDeviceAvailability(engine, session)
+  session.react(async () => {
+    await refreshDeviceAvailability(session)
     // A paused session says anew whether it can go on.
-    engine.emitStatus()
+    session.engine.emitStatus()
     // Nobody could tell of a call that began or ended meanwhile.
-    meetWorkState(engine, session, await engine.headset.getWorkState())
+    meetWorkState(session, await session.headset.getWorkState())
   })
 }
 
-async function pauseForDevice(
-  engine: Engine,
-  session: Session,
-  cause: 'deviceDisconnected' | 'singleEarDisconnected',
-) {
-  if (!engine.isCurrent(session)) return
+async function pauseForDevice(session: Session, cause: Session['device']['loss']) {
+  const { engine } = session
   const { status, pauseCause } = engine.snapshot
-  if (status === 'running') await pauseSession(engine, cause)
+  if (status === 'running') await pauseSession(session, cause)
   if (status === 'reconnecting') {
     // The reconnection that waits for its turn will find nothing to do, also for the headset.
-    await pauseHeadset(engine, session, cause)
+    await pauseHeadset(session, cause)
     closeClients(session)
     engine.setStatus('paused', cause)
   }
@@ -180,26 +178,24 @@ async function pauseForDevice(
   }
 }
 
-async function refreshEarConnectionState(engine: Engine, session: Session) {
-  const state = await engine.headset.getDeviceState().catch(() => undefined)
-  if (state && engine.isCurrent(session)) applyEarConnectionState(engine, session, state)
+async function refreshEarConnectionState(session: Session) {
+  const state = await session.headset.getDeviceState().catch(() => undefined)
+  if (state) applyEarConnectionState(session, state)
 }
 
-function applyEarConnectionState(engine: Engine, session: Session, info: HeadsetDeviceInfo) {
-  const { device } = session
+function applyEarConnectionState(session: Session, info: HeadsetDeviceInfo) {
+  const { engine, device } = session
   device.updateEarbuds(info)
-  const hasBoth = !device.missingEarbud && !device.hasNoEarbud
-  if (!hasBoth) closeGates(engine, session)
+  if (!device.hasBothEarbuds) session.closeGates()
   if (engine.snapshot.status === 'paused') return engine.emitStatus()
-  if (!hasBoth) pauseIfIncomplete(engine, session, engine.isRunning(session))
+  if (!device.hasBothEarbuds) pauseIfIncomplete(session, session.isRunning)
 }
 
 /** What was being brought to life has opened the gates again since, and may have both earbuds back. */
-function pauseIfIncomplete(engine: Engine, session: Session, wasRunning = false) {
+function pauseIfIncomplete(session: Session, wasRunning = false) {
   const { device } = session
-  engine.react(async () => {
-    const cause = device.missingEarbud ? 'singleEarDisconnected' : 'deviceDisconnected'
-    if (wasRunning || (engine.isRunning(session) && !device.isAvailable))
-      await pauseForDevice(engine, session, cause)
+  session.react(async () => {
+    if (wasRunning || (session.isRunning && !device.isAvailable))
+      await pauseForDevice(session, device.loss)
   })
 }

@@ -5,7 +5,6 @@ import { openSocket } from '../../socket'
 import { system } from '../../system'
 import { createNativeOpusEncoder } from '../audio-codec'
 import { getHeadsetService } from '../headset'
-import { DiagnosticsLog } from './diagnostics-log'
 import { AiSimultaneousInterpretationService } from './service'
 
 const LOG_FOLDER = 'ai-simultaneous-interpretation-logs'
@@ -18,9 +17,8 @@ export function getAiSimultaneousInterpretationService() {
     headset: getHeadsetService(),
     openSocket,
     createOpusEncoder: createNativeOpusEncoder,
-    diagnostics: new DiagnosticsLog(
-      suffix => new LogFile({ folder: LOG_FOLDER, prefix: 'ws', suffix, extension: 'log' }),
-    ),
+    createLogFile: suffix =>
+      new LogFile({ folder: LOG_FOLDER, prefix: 'ws', suffix, extension: 'log' }),
     application: {
       mode: buildEnv.APP_MODE,
       appVersion: app.getVersion(),

@@ -1,6 +1,5 @@
 /** What each side hears can change at any time. */
 import type { AiSimulCommandResult, AiSimulListening } from '../../bridge/contract'
-import type { Engine } from './engine'
 import { SIDES } from './protocol'
 import type { Session } from './session'
 import { normalizeError } from './session-error'
@@ -8,28 +7,27 @@ import { isHeard } from './session-playback'
 
 /** To be called from within a step of the chain. */
 export async function updateListening(
-  engine: Engine,
+  session: Session,
   next: AiSimulListening,
 ): Promise<AiSimulCommandResult> {
-  const { session, snapshot } = engine
-  if (!session || !['waitingForMeeting', 'running', 'paused'].includes(snapshot.status))
-    return engine.invalidState('updateListening')
-  const previous = structuredClone(session.options.listening)
-  engine.log(session, 'listeningUpdateRequested', { status: snapshot.status, previous, next })
-  if (snapshot.status === 'running') {
+  const { engine, options } = session
+  const { status } = engine.snapshot
+  const previous = options.listening
+  session.log('listeningUpdateRequested', { status, previous, next })
+  if (status === 'running') {
     try {
       await apply(session, previous, next)
     } catch (failure) {
       const error = normalizeError(failure, true)
-      engine.log(session, 'listeningUpdateFailed', { code: error.code, message: error.message })
-      await rollBack(engine, session, previous, next)
+      session.log('listeningUpdateFailed', { code: error.code, message: error.message })
+      await rollBack(session, previous, next)
       return engine.failure(error)
     }
   }
-  session.options.listening = structuredClone(next)
-  snapshot.listening = structuredClone(next)
+  session.options = { ...options, listening: next }
+  engine.snapshot.listening = next
   engine.emitStatus()
-  engine.log(session, 'listeningUpdateCompleted', { listening: next })
+  session.log('listeningUpdateCompleted', { listening: next })
   return engine.success()
 }
 
@@ -43,12 +41,7 @@ async function apply({ playback }: Session, previous: AiSimulListening, next: Ai
   for (const side of changed) if (isHeard(side, next)) await playback.start(side)
 }
 
-async function rollBack(
-  engine: Engine,
-  session: Session,
-  previous: AiSimulListening,
-  next: AiSimulListening,
-) {
+async function rollBack(session: Session, previous: AiSimulListening, next: AiSimulListening) {
   const { playback } = session
   try {
     await playback.applyListening(previous)
@@ -58,6 +51,6 @@ async function rollBack(
     }
   } catch (failure) {
     const { code, message } = normalizeError(failure)
-    engine.log(session, 'listeningRollbackFailed', { code, message })
+    session.log('listeningRollbackFailed', { code, message })
   }
 }

@@ -1,12 +1,11 @@
 /** A pause ends both connections and keeps their records open. */
 import type { AiSimulCommandResult, AiSimulPauseCause } from '../../bridge/contract'
 import { closeClients, finishClients } from './connections'
-import type { Engine } from './engine'
+import { LEASE_OWNER } from './engine'
 import { SIDES } from './protocol'
 import { logRecorderFailure, silenceLater } from './recorder'
 import type { Session } from './session'
 import { normalizeError } from './session-error'
-import { LEASE_OWNER } from './session-headset'
 import { failSession } from './stop'
 
 /** The headset itself is the reason, so it may refuse what a pause asks of it. */
@@ -22,38 +21,35 @@ const incompleteFinish: Partial<Record<AiSimulPauseCause, string>> = {
 
 /** To be called from within a step of the chain. */
 export async function pauseSession(
-  engine: Engine,
+  session: Session,
   cause: AiSimulPauseCause,
   recorderAlreadyInterrupted = false,
 ): Promise<AiSimulCommandResult> {
-  const { session, snapshot } = engine
-  const isPausing = snapshot.status === 'pausing' && snapshot.pauseCause === cause
-  if (!session || !(snapshot.status === 'running' || isPausing)) return engine.invalidState('pause')
-  engine.log(session, 'pauseRequested', { cause, recorderAlreadyInterrupted })
-  if (!isPausing) engine.setStatus('pausing', cause)
+  const { engine } = session
+  session.log('pauseRequested', { cause, recorderAlreadyInterrupted })
+  engine.setStatus('pausing', cause)
   session.greeting?.cancel()
-  engine.closeGates(session)
+  session.closeGates()
   try {
-    await pauseHeadset(engine, session, cause, recorderAlreadyInterrupted)
+    await pauseHeadset(session, cause, recorderAlreadyInterrupted)
     const { completed } = await finishClients(session, false)
     closeClients(session)
     if (completed < SIDES.length) {
       if (cause === 'user') throw new Error('AI simul pause did not complete on both routes')
       const event = incompleteFinish[cause] ?? 'devicePauseWsFinishIncomplete'
-      engine.log(session, event, { completedRoutes: completed })
+      session.log(event, { completedRoutes: completed })
     }
   } catch (failure) {
-    return failSession(engine, failure)
+    return failSession(session, failure)
   }
   engine.transcripts.forceSegmentation(session.routes)
   engine.publisher.publish(true)
   engine.setStatus('paused', cause)
-  engine.log(session, 'pauseCompleted', { cause, canResume: engine.canResume })
+  session.log('pauseCompleted', { cause, canResume: engine.canResume })
   return engine.success()
 }
 
 export async function pauseHeadset(
-  engine: Engine,
   session: Session,
   cause: AiSimulPauseCause,
   recorderAlreadyInterrupted = false,
@@ -65,16 +61,16 @@ export async function pauseHeadset(
     if (!isDeviceCause && !recorderAlreadyInterrupted) throw failure
     session.playback.forgetPlayers()
     const { code } = normalizeError(failure)
-    engine.log(session, 'devicePausePlayerStopFailed', { code })
+    session.log('devicePausePlayerStopFailed', { code })
   }
   if (recorderAlreadyInterrupted) return
   const pauseReason = cause === 'sessionDurationLimit' ? { pauseReason: 1 } : {}
   try {
     const options = { ...session.recorderProgress, ...pauseReason }
-    await engine.headset.pauseRecorder(options, LEASE_OWNER)
+    await session.headset.pauseRecorder(options, LEASE_OWNER)
   } catch (failure) {
-    await logRecorderFailure(engine, session, 'pauseRecorder', failure)
+    await logRecorderFailure(session, 'pauseRecorder', failure)
     if (!isDeviceCause) throw failure
-    silenceLater(engine, session)
+    silenceLater(session)
   }
 }

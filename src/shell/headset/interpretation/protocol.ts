@@ -2,6 +2,7 @@
 import { requiredEnv } from '@/common/build-env'
 import { socketAddress } from '@/common/speech-cloud-config'
 import type { AiSimulSide } from '../../bridge/contract'
+import type { Session } from './session'
 
 export const SIDES = ['local', 'remote'] as const
 
@@ -68,6 +69,39 @@ export function getAiSimulProtocolConfig(caseSerialNumber: string): AiSimulProto
     pver: requiredEnv('AI_PLATFORM_VER'),
     accesskey: requiredEnv('AI_PLATFORM_ACCESSKEY'),
     deviceId: caseSerialNumber,
+  }
+}
+
+/** The local route speaks the user's language, the remote one the other party's. */
+export function routesOf(session: Session): Record<AiSimulSide, AiSimulRouteConfig> {
+  const { options, recordIds, twinRecordId, recordTitle } = session
+  const { sourceLang, targetLang, domain, login, voice } = options
+  const common = {
+    domainCode: DOMAIN_PROTOCOL_MAP.get(domain)!,
+    roleReplicationEnabled: voice.roleReplicationEnabled,
+    twinRecordId,
+    recordTitle,
+    login,
+  }
+  return {
+    local: {
+      ...common,
+      ...voice.sourceLanguage,
+      side: 'local',
+      assistant: false,
+      sourceLang: targetLang,
+      targetLang: sourceLang,
+      recordId: recordIds.local,
+    },
+    remote: {
+      ...common,
+      ...voice.targetLanguage,
+      side: 'remote',
+      assistant: true,
+      sourceLang,
+      targetLang,
+      recordId: recordIds.remote,
+    },
   }
 }
 

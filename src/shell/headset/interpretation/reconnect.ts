@@ -1,8 +1,7 @@
 /** What a session does when a route fails while it runs. */
 import { LOGON_FAILED } from '@/common/speech-cloud-frame'
 import type { AiSimulError, AiSimulSide } from '../../bridge/contract'
-import { closeClients, connectClientPair, createClients, finishClients } from './connections'
-import type { Engine } from './engine'
+import { closeClients, connectClientPair, finishClients } from './connections'
 import { reachDurationLimit } from './limits'
 import { silenceRecorder } from './recorder'
 import { goOn } from './resume'
@@ -18,75 +17,62 @@ const CANCEL_CHECK_MS = 50
 type Cause = 'networkError' | 'serviceError'
 
 /** The service has given up a route, or said something that nobody understands. */
-export function handleFatalError(
-  engine: Engine,
-  session: Session,
-  side: AiSimulSide,
-  failure: Error,
-) {
-  if (!engine.isRunning(session)) return
+export function handleFatalError(session: Session, side: AiSimulSide, failure: Error) {
+  if (!session.isRunning) return
+  const { engine } = session
   const { code, message } = normalizeError(failure)
-  if (code === DURATION_LIMIT_REACHED) return reachDurationLimit(engine, session)
+  if (code === DURATION_LIMIT_REACHED) return reachDurationLimit(session)
   const error: AiSimulError = { code, message, recoverable: code !== LOGON_FAILED, side }
-  session.failedSides.add(side)
-  engine.closeGates(session)
+  session.hasFailedRoute = true
+  session.closeGates()
   engine.snapshot.lastError = error
-  engine.log(session, 'wsFatal', { side, code })
-  if (error.recoverable) return startAutomaticReconnect(engine, session, 'serviceError', error)
+  session.log('wsFatal', { side, code })
+  if (error.recoverable) return startAutomaticReconnect(session, 'serviceError', error)
   engine.setStatus('stopping', engine.snapshot.pauseCause)
   engine.raise(error)
   void requestStop(engine, 'fatalError')
 }
 
 export function startAutomaticReconnect(
-  engine: Engine,
   session: Session,
-  cause: Cause,
+  cause: Cause = 'networkError',
   firstError?: AiSimulError,
 ) {
   // Later signs of the same loss find the session reconnecting.
-  if (!engine.isRunning(session)) return
-  engine.setStatus('reconnecting', cause)
-  engine.closeGates(session)
-  engine.react(() => reconnect(engine, session, cause, firstError))
+  if (!session.isRunning) return
+  session.engine.setStatus('reconnecting', cause)
+  session.closeGates()
+  session.react(() => reconnect(session, cause, firstError))
 }
 
-async function reconnect(
-  engine: Engine,
-  session: Session,
-  cause: Cause,
-  firstError?: AiSimulError,
-) {
-  const isWanted = () =>
-    engine.isCurrent(session) &&
-    !session.cancelRequested &&
-    engine.snapshot.status === 'reconnecting'
+async function reconnect(session: Session, cause: Cause, firstError?: AiSimulError) {
+  const { engine } = session
+  const isWanted = () => !session.cancelRequested && engine.snapshot.status === 'reconnecting'
   if (!isWanted()) return
   session.greeting?.cancel()
-  engine.closeGates(session)
+  session.closeGates()
   try {
     await session.playback.stopAll()
   } catch (failure) {
-    await failSession(engine, failure)
+    await failSession(session, failure)
     return
   }
-  await silenceRecorder(engine, session)
+  await silenceRecorder(session)
   await finishClients(session, false)
   closeClients(session)
 
   let lastError = firstError
   for (const [index, delayMs] of AUTO_RETRY_DELAYS_MS.entries()) {
     const attempt = index + 1
-    engine.log(session, 'reconnectScheduled', { attempt, delayMs, cause })
+    session.log('reconnectScheduled', { attempt, delayMs, cause })
     await waitWhile(isWanted, delayMs)
     if (!isWanted()) return
     if (!session.device.isAvailable) return engine.setStatus('paused', 'deviceDisconnected')
     try {
-      createClients(engine, session)
       await connectClientPair(session)
       if (session.cancelRequested) throw new Error('AI simul reconnect was cancelled')
-      await goOn(engine, session)
-      engine.log(session, 'reconnectSucceeded', { attempt, cause })
+      await goOn(session)
+      session.log('reconnectSucceeded', { attempt, cause })
       return
     } catch (failure) {
       closeClients(session)
@@ -96,12 +82,12 @@ async function reconnect(
     const { code } = lastError
     if (code === LOGON_FAILED) {
       engine.raise({ ...lastError, recoverable: false })
-      await stopSession(engine, 'fatalError')
+      await stopSession(session, 'fatalError')
       return
     }
     if (code === DURATION_LIMIT_REACHED) return engine.setStatus('paused', 'sessionDurationLimit')
     engine.snapshot.lastError = lastError
-    engine.log(session, 'reconnectFailed', { attempt, code, cause })
+    session.log('reconnectFailed', { attempt, code, cause })
   }
   const message = 'AI simultaneous interpretation network reconnection failed'
   const error =

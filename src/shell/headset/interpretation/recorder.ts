@@ -3,97 +3,93 @@ import { randomUUID } from 'node:crypto'
 import { serializeHeadsetError } from '@/common/headset-error'
 import { retryDelay } from '../unstopped-recorder'
 import { isReady } from './device-availability'
-import type { Engine } from './engine'
+import { LEASE_OWNER } from './engine'
 import { summarizeHeadsetSnapshot } from './headset-summary'
 import { maskIdentifier } from './mask-identifier'
 import type { Session } from './session'
 import { normalizeError } from './session-error'
-import { LEASE_OWNER } from './session-headset'
 import { COMPRESSION_RATIO } from './session-uplink'
 
 /** Never fails: of a headset that can't be asked holds what its events have told. */
-export async function refreshDeviceAvailability(engine: Engine, session: Session) {
-  const { device } = session
+export async function refreshDeviceAvailability(session: Session) {
+  const { device, headset } = session
   try {
-    const snapshot = await engine.headset.getSnapshot()
+    const snapshot = await headset.getSnapshot()
     const isConnected = isReady(snapshot, session.originalDeviceId)
-    const info =
-      snapshot.deviceInfo ?? (isConnected ? await engine.headset.getDeviceInfo() : undefined)
+    const info = snapshot.deviceInfo ?? (isConnected ? await headset.getDeviceInfo() : undefined)
     device.update(isConnected, info)
     const details = { ...summarizeHeadsetSnapshot(snapshot), ...device.earbuds }
-    engine.log(session, 'deviceAvailabilityRefreshed', details, false)
+    session.log('deviceAvailabilityRefreshed', details)
   } catch (failure) {
     const { code, message } = normalizeError(failure)
-    engine.log(session, 'deviceAvailabilityRefreshFailed', { code, message })
+    session.log('deviceAvailabilityRefreshFailed', { code, message })
   }
 }
 
-export async function startRecorder({ headset }: Engine, session: Session) {
+export async function startRecorder(session: Session) {
   const options = { ...session.recorder, compressionRatio: COMPRESSION_RATIO }
-  await headset.startRecorder(options, LEASE_OWNER)
+  await session.headset.startRecorder(options, LEASE_OWNER)
   session.recorderTime.start()
 }
 
 /** Lets the headset record again, in the same recorder session where it still has that. */
-export async function restoreRecorder(engine: Engine, session: Session) {
-  await refreshDeviceAvailability(engine, session)
+export async function restoreRecorder(session: Session) {
+  const { headset } = session
+  await refreshDeviceAvailability(session)
   if (!session.device.isAvailable) throw new Error('Both earbuds must be connected')
-  const { activeSessionId, recorderState } = await engine.headset.getSnapshot()
+  const { activeSessionId, recorderState } = await headset.getSnapshot()
   const isOurs = activeSessionId === session.recorderSessionId
   if (isOurs && ['paused', 'readyToResume', 'interrupted'].includes(recorderState)) {
     try {
-      await engine.headset.resumeRecorder(session.recorderProgress, LEASE_OWNER)
+      await headset.resumeRecorder(session.recorderProgress, LEASE_OWNER)
     } catch (failure) {
-      await logRecorderFailure(engine, session, 'resumeRecorder', failure)
+      await logRecorderFailure(session, 'resumeRecorder', failure)
       throw failure
     }
   } else if (!isOurs || recorderState !== 'recording') {
     if (activeSessionId && recorderState !== 'idle')
       throw new Error('Another headset recorder session is active')
     session.recorderSessionId = randomUUID()
-    return startRecorder(engine, session)
+    return startRecorder(session)
   }
   session.recorderTime.start()
 }
 
 /** Closes the microphones of a session that doesn't go on, if need be with another try. */
-export async function silenceRecorder(engine: Engine, session: Session) {
+export async function silenceRecorder(session: Session) {
+  session.recorderTime.stop()
   try {
-    await engine.headset.pauseRecorder(session.recorderProgress, LEASE_OWNER)
+    await session.headset.pauseRecorder(session.recorderProgress, LEASE_OWNER)
   } catch {
-    silenceLater(engine, session)
+    silenceLater(session)
   }
 }
 
 /** A paused session must not listen: its recorder is paused again until the headset obeys. */
-export function silenceLater(engine: Engine, session: Session, retries = 0) {
+export function silenceLater(session: Session, retries = 0) {
+  const { engine, headset } = session
   const silence = async () => {
-    if (!engine.isCurrent(session) || engine.snapshot.status !== 'paused') return
+    if (engine.snapshot.status !== 'paused') return
     try {
-      const { activeSessionId, recorderState } = await engine.headset.getSnapshot()
+      const { activeSessionId, recorderState } = await headset.getSnapshot()
       if (activeSessionId === session.recorderSessionId && recorderState === 'recording')
-        await engine.headset.pauseRecorder(session.recorderProgress, LEASE_OWNER)
+        await headset.pauseRecorder(session.recorderProgress, LEASE_OWNER)
     } catch {
-      silenceLater(engine, session, retries + 1)
+      silenceLater(session, retries + 1)
     }
   }
   clearTimeout(session.silenceTimer)
-  session.silenceTimer = setTimeout(() => engine.react(silence), retryDelay(retries))
+  session.silenceTimer = setTimeout(() => session.react(silence), retryDelay(retries))
 }
 
 /** Notes what the headset itself says beside a command that it has refused. */
-export async function logRecorderFailure(
-  engine: Engine,
-  session: Session,
-  operation: string,
-  failure: unknown,
-) {
+export async function logRecorderFailure(session: Session, operation: string, failure: unknown) {
   const expectedSessionId = maskIdentifier(session.recorderSessionId)
   const error = serializeHeadsetError(failure, operation)
-  const state = await engine.headset.getSnapshot().then(
+  const state = await session.headset.getSnapshot().then(
     snapshot => ({ sdkSnapshot: summarizeHeadsetSnapshot(snapshot) }),
     reason => ({ snapshotReadError: serializeHeadsetError(reason, 'getSnapshot') }),
   )
   const details = { operation, expectedSessionId, error, ...state }
-  engine.log(session, 'headsetRecorderCommandFailed', details)
+  session.log('headsetRecorderCommandFailed', details)
 }

@@ -183,6 +183,19 @@ it('says that the session is over when the headset does not let it pause', async
   expect(await pause).toMatchObject({ error: { recoverable: false }, snapshot: { status: 'idle' } })
 })
 
+it('does not count the time after a resume that failed as recorded', async () => {
+  await rig.run()
+  void rig.service.pause()
+  await rig.pass(100)
+  rig.headset.failing.add('player.start')
+  void rig.service.resume()
+  await rig.pass(60_000)
+  rig.headset.failing.clear()
+  void rig.service.resume()
+  await rig.pass(100)
+  expect(rig.headset.named('recorder.resume').at(-1)).toMatchObject([{ recordTime: 0 }])
+})
+
 it.each([
   [
     'obeys a resume only after it was given up',

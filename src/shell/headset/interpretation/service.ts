@@ -1,16 +1,20 @@
 /** Interprets a conversation over the headset, one session at a time. */
 import type {
+  AiSimulCommandResult,
   AiSimulEndReason,
   AiSimulLanguageUpdate,
   AiSimulListening,
   AiSimulSessionEvent,
   AiSimulStartOptions,
+  AiSimulStatus,
 } from '../../bridge/contract'
 import { Engine, type EngineOptions } from './engine'
+import { hearHeadset } from './headset-events'
 import { updateLanguage } from './language'
 import { updateListening } from './listening'
 import { pauseSession } from './pause'
 import { resumeSession } from './resume'
+import type { Session } from './session'
 import { startSession } from './start'
 import { requestStop } from './stop'
 
@@ -20,6 +24,7 @@ export class AiSimultaneousInterpretationService {
 
   constructor(options: EngineOptions) {
     this.#engine = new Engine(options)
+    hearHeadset(this.#engine)
   }
 
   /** Gives the function that ends the subscription. */
@@ -38,22 +43,40 @@ export class AiSimultaneousInterpretationService {
   }
 
   pause(cause: 'user' | 'networkError' = 'user') {
-    return this.#engine.enqueue(() => pauseSession(this.#engine, cause))
+    return this.#command('pause', ['running'], session => pauseSession(session, cause))
   }
 
   resume() {
-    return this.#engine.enqueue(() => resumeSession(this.#engine))
+    return this.#command('resume', ['paused'], resumeSession)
   }
 
   updateLanguage(update: AiSimulLanguageUpdate) {
-    return this.#engine.enqueue(() => updateLanguage(this.#engine, update))
+    return this.#command('updateLanguage', ['running', 'paused'], session =>
+      updateLanguage(session, update),
+    )
   }
 
   updateListening(listening: AiSimulListening) {
-    return this.#engine.enqueue(() => updateListening(this.#engine, listening))
+    return this.#command('updateListening', ['waitingForMeeting', 'running', 'paused'], session =>
+      updateListening(session, listening),
+    )
   }
 
   stop(reason: AiSimulEndReason = 'user') {
     return requestStop(this.#engine, reason)
+  }
+
+  /** Runs a step of the session in one of the states that allow it. */
+  #command(
+    operation: string,
+    allowed: AiSimulStatus[],
+    step: (session: Session) => Promise<AiSimulCommandResult>,
+  ) {
+    const engine = this.#engine
+    return engine.enqueue(() => {
+      const { session, snapshot } = engine
+      if (session && allowed.includes(snapshot.status)) return step(session)
+      return engine.invalidState(operation)
+    })
   }
 }

@@ -2,11 +2,10 @@
  * Plays the translated speech of a session on the earbuds: what one side says is heard by the other.
  */
 import type { AiSimulListening, AiSimulSide, HeadsetPlayerOptions } from '../../bridge/contract'
-import type { Engine } from './engine'
+import { LEASE_OWNER } from './engine'
 import { SIDES } from './protocol'
 import type { Session } from './session'
 import { normalizeError } from './session-error'
-import { LEASE_OWNER } from './session-headset'
 import { TtsPlaybackRouter } from './tts-playback-router'
 
 /** The earbuds call the user's side near and the other party's side far. */
@@ -40,16 +39,13 @@ interface Player {
 export class SessionPlayback {
   readonly #players: Record<AiSimulSide, Player>
 
-  constructor(
-    private readonly engine: Engine,
-    private readonly session: Session,
-  ) {
+  constructor(private readonly session: Session) {
     this.#players = { local: this.#createPlayer('local'), remote: this.#createPlayer('remote') }
   }
 
   /** Lets the sides hear what they have chosen of the original and of the translated sound. */
   async applyListening({ self, peer }: AiSimulListening) {
-    const { headset } = this.engine
+    const { headset } = this.session
     await headset.setOriginalSoundEnabled(true, LEASE_OWNER)
     await headset.setTranslatedSoundEnabled(true, LEASE_OWNER)
     const switches = {
@@ -66,8 +62,7 @@ export class SessionPlayback {
   isStarted = (side: AiSimulSide) => this.#players[side].isStarted
 
   async startRequired(listening: AiSimulListening) {
-    for (const side of ['local', 'remote'] as const)
-      if (isHeard(side, listening)) await this.start(side)
+    for (const side of SIDES) if (isHeard(side, listening)) await this.start(side)
   }
 
   async start(side: AiSimulSide) {
@@ -76,7 +71,7 @@ export class SessionPlayback {
     if (!player.isStarted) {
       player.lastFramesFed = 0
       player.finished = 0
-      await this.engine.headset.startPlayer(this.#optionsOf(side), LEASE_OWNER)
+      await this.session.headset.startPlayer(this.#optionsOf(side), LEASE_OWNER)
       player.isStarted = true
     }
     player.router.setEnabled(true)
@@ -111,8 +106,8 @@ export class SessionPlayback {
 
   /** Takes a piece of a route's translated speech. */
   take(side: AiSimulSide, payload: Uint8Array, last: boolean) {
-    const { engine, session } = this
-    if (!engine.isCurrent(session) || !session.speechGateOpen) return
+    const { engine, speechGateOpen } = this.session
+    if (!speechGateOpen) return
     const player = this.#players[side]
     if (payload.length > 0 && player.turnId === undefined) {
       player.turnId = engine.transcripts.latestSpeechTurnId(side)
@@ -132,7 +127,8 @@ export class SessionPlayback {
   /** A translation has come: what follows can be understood, and a newer turn ends the older one. */
   meetTranslation(side: AiSimulSide) {
     const { turnId, router } = this.#players[side]
-    if (turnId && this.engine.transcripts.latestSpeechTurnId(side) !== turnId) this.endTurn(side)
+    if (turnId && this.session.engine.transcripts.latestSpeechTurnId(side) !== turnId)
+      this.endTurn(side)
     router.markTranslationBoundary()
   }
 
@@ -198,7 +194,7 @@ export class SessionPlayback {
   }
 
   async #stopPlayer(side: AiSimulSide) {
-    await this.engine.headset.stopPlayer(this.#optionsOf(side), LEASE_OWNER)
+    await this.session.headset.stopPlayer(this.#optionsOf(side), LEASE_OWNER)
     this.#forget(side)
   }
 
@@ -213,23 +209,24 @@ export class SessionPlayback {
   }
 
   #tell(side: AiSimulSide, turnId: string, playing: boolean) {
-    this.engine.emit({ type: 'playback', side, turnId, playing })
+    this.session.engine.emit({ type: 'playback', side, turnId, playing })
   }
 
   #createPlayer(side: AiSimulSide): Player {
-    const { engine, session } = this
+    const { session } = this
+    const { engine, headset } = session
     const router = new TtsPlaybackRouter({
       feed: (data, isLastFrame) =>
-        engine.headset.feedPlayer({ ...this.#optionsOf(side), data, isLastFrame }, LEASE_OWNER),
+        headset.feedPlayer({ ...this.#optionsOf(side), data, isLastFrame }, LEASE_OWNER),
       onError(failure) {
-        if (!engine.isCurrent(session)) return
+        if (!session.isCurrent) return
         const error = { ...normalizeError(failure, true), side }
-        engine.log(session, 'ttsPlaybackError', { side, code: error.code })
+        session.log('ttsPlaybackError', { side, code: error.code })
         engine.emit({ type: 'error', error })
       },
       onQuality(droppedFrames, queueMs) {
-        if (!engine.isCurrent(session)) return
-        engine.log(session, 'ttsQueueDrop', { side, droppedFrames, queueMs })
+        if (!session.isCurrent) return
+        session.log('ttsQueueDrop', { side, droppedFrames, queueMs })
         engine.emit({ type: 'quality', side, droppedFrames, queueMs })
       },
       onLastFrameFed: () => {

@@ -11,7 +11,6 @@ import type {
 import type { OpenSocket, SocketEvents } from '../../socket'
 import type { HeadsetSdkManager } from '../headset-sdk'
 import { HeadsetService } from '../headset-service'
-import { DiagnosticsLog } from './diagnostics-log'
 import { decodeBinaryFrame, encodeBinaryFrame } from './frame'
 import { AiSimultaneousInterpretationService } from './service'
 
@@ -224,7 +223,7 @@ export function createRig() {
     headset: new HeadsetService('win32', () => ({ getBluetoothManager: () => headset.manager })),
     openSocket: cloud.open,
     createOpusEncoder: () => encoder,
-    diagnostics: new DiagnosticsLog(() => lines),
+    createLogFile: () => lines,
     application: { mode: 'test', appVersion: '1', platform: 'win32', arch: 'x64' },
   })
   const events: AiSimulSessionEvent[] = []

@@ -1,6 +1,5 @@
 /** Brings what the earbuds pick up to the route that translates it. */
 import type { AiSimulSide, HeadsetCompressionRatio, HeadsetDataFrame } from '../../bridge/contract'
-import type { Engine } from './engine'
 import { OpusPacketizer } from './opus-packetizer'
 import type { Session } from './session'
 
@@ -13,10 +12,7 @@ export class SessionUplink {
   readonly #packetizers = { local: new OpusPacketizer(), remote: new OpusPacketizer() }
   readonly #reportedAudioTypes = new Set<string>()
 
-  constructor(
-    private readonly engine: Engine,
-    private readonly session: Session,
-  ) {}
+  constructor(private readonly session: Session) {}
 
   take(frame: HeadsetDataFrame) {
     const { mediaGateOpen, recorderSessionId, clients } = this.session
@@ -34,8 +30,8 @@ export class SessionUplink {
     if (sequenceGaps === 0 && invalidBytes === 0 && droppedFrames === 0) return
     const queueMs = client?.getQueueMs() ?? 0
     const details = { side, sequenceGaps, invalidBytes, droppedFrames, queueMs }
-    this.engine.log(this.session, 'uplinkQuality', details)
-    this.engine.emit({ type: 'quality', side, droppedFrames, queueMs })
+    this.session.log('uplinkQuality', details)
+    this.session.engine.emit({ type: 'quality', side, droppedFrames, queueMs })
   }
 
   /** What comes next begins a new packet. */
@@ -48,7 +44,7 @@ export class SessionUplink {
     const { audioType, compressionRatio, sequence, data, timestampMilliseconds } = frame
     if (this.#reportedAudioTypes.has(audioType)) return
     this.#reportedAudioTypes.add(audioType)
-    this.engine.log(this.session, 'headsetAudioFirstFrame', {
+    this.session.log('headsetAudioFirstFrame', {
       side,
       audioType,
       compressionRatio,

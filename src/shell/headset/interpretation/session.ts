@@ -1,49 +1,35 @@
 /** One interpretation session, from the moment that it has the headset until all is given back. */
+import { randomUUID } from 'node:crypto'
 import type { AiSimulSide, AiSimulStartOptions } from '../../bridge/contract'
 import { DeviceAvailability } from './device-availability'
-import type { TrafficWindow } from './diagnostic-traffic'
-import type { DiagnosticContext } from './diagnostics-log'
+import type { DiagnosticDetails } from './diagnostic-class'
+import type { DiagnosticsLog } from './diagnostics-log'
 import type { EarphoneWsClient } from './earphone-ws-client'
 import type { Engine } from './engine'
-import type { AiSimulRouteConfig } from './protocol'
+import { type AiSimulProtocolConfig, recordTitle, routesOf } from './protocol'
 import { SessionPlayback } from './session-playback'
 import { SessionUplink } from './session-uplink'
 import { Stopwatch } from './stopwatch'
 
 /** What happens when a route fails while the session runs. */
-export interface RouteFailures {
+interface RouteFailures {
   onFatalError(session: Session, side: AiSimulSide, error: Error): void
   /** The connection is lost, or takes no more sound. */
   onUnexpectedClose(session: Session): void
 }
 
-export interface SessionSetting {
-  context: DiagnosticContext
-  options: AiSimulStartOptions
-  deviceId: string
-  caseSerialNumber: string
-  recorderSessionId: string
-  routes: Record<AiSimulSide, AiSimulRouteConfig>
-  failures: RouteFailures
-}
-
-export class Session implements DiagnosticContext {
-  readonly serviceSessionId: string
-  readonly createdAt: number
-  traffic: TrafficWindow | undefined
-  /** Only this device counts as the session's headset. */
-  readonly originalDeviceId: string
-  readonly caseSerialNumber: string
-  /** Changed in place by the live updates. */
-  readonly options: AiSimulStartOptions
-  /** They keep the records' ids from connection to connection. */
-  readonly routes: Record<AiSimulSide, AiSimulRouteConfig>
+export class Session {
   clients: Partial<Record<AiSimulSide, EarphoneWsClient>> = {}
   /** Names the headset's recorder session; a recorder that starts afresh gets another. */
-  recorderSessionId: string
+  recorderSessionId: string = randomUUID()
 
-  /** What the earbuds pick up is sent; translated speech is played. */
-  mediaGateOpen = false
+  /** Ties the records of both routes together. */
+  twinRecordId: string = randomUUID()
+  readonly recordTitle = recordTitle()
+  /** As the service has named the records; every further connection continues them. */
+  recordIds: Partial<Record<AiSimulSide, string>> = {}
+
+  /** Translated speech is played. */
   speechGateOpen = false
   /** The headset is in a meeting or call. */
   meetingConnected = false
@@ -51,8 +37,8 @@ export class Session implements DiagnosticContext {
   cancelRequested = false
   /** From here on the microphones may be open. */
   activationStarted = false
-  /** Routes that the service has failed, if only for a while. */
-  readonly failedSides = new Set<AiSimulSide>()
+  /** The service has failed a route, if only for a while. */
+  hasFailedRoute = false
   sdkDroppedFrames = 0
 
   readonly translationTime = new Stopwatch()
@@ -62,38 +48,51 @@ export class Session implements DiagnosticContext {
   silenceTimer: NodeJS.Timeout | undefined
   greeting: { cancel(): void } | undefined
 
-  readonly failures: RouteFailures
   readonly device = new DeviceAvailability()
   readonly playback: SessionPlayback
   readonly uplink: SessionUplink
-  /** Ends the subscriptions to the headset. */
-  unsubscribe: () => void = () => {}
 
   constructor(
-    engine: Engine,
-    readonly generation: number,
-    setting: SessionSetting,
+    readonly engine: Engine,
+    private readonly diagnostics: DiagnosticsLog,
+    /** Replaced by the live updates. */
+    public options: AiSimulStartOptions,
+    /** Only this device counts as the session's headset. */
+    readonly originalDeviceId: string,
+    readonly protocol: AiSimulProtocolConfig,
+    readonly failures: RouteFailures,
   ) {
-    const { context, options } = setting
-    this.serviceSessionId = context.serviceSessionId
-    this.createdAt = context.createdAt
-    this.traffic = context.traffic
-    this.options = structuredClone(options)
-    this.originalDeviceId = setting.deviceId
-    this.caseSerialNumber = setting.caseSerialNumber
-    this.recorderSessionId = setting.recorderSessionId
-    this.routes = setting.routes
-    this.failures = setting.failures
-    this.playback = new SessionPlayback(engine, this)
-    this.uplink = new SessionUplink(engine, this)
+    this.playback = new SessionPlayback(this)
+    this.uplink = new SessionUplink(this)
   }
 
-  getServiceSession(side: AiSimulSide) {
-    return this.clients[side]?.getSessionId() || undefined
+  /** What comes late belongs to no session any more. */
+  get isCurrent() {
+    return this === this.engine.session
   }
 
-  get twinRecordId() {
-    return this.routes.local.twinRecordId
+  get isRunning() {
+    return this.isCurrent && this.engine.snapshot.status === 'running'
+  }
+
+  /** Runs a step that nobody waits for, unless the session is over when its turn comes. */
+  react(step: () => unknown) {
+    this.engine
+      .enqueue(() => (this.isCurrent ? step() : undefined))
+      .catch(error => console.error('[AiSimul] step failed:', error))
+  }
+
+  log(event: string, details: DiagnosticDetails = {}) {
+    const sid = details.sid ?? this.clients[details.side as AiSimulSide]?.getSessionId()
+    this.diagnostics.write(event, { ...details, sid: sid || undefined })
+  }
+
+  get headset() {
+    return this.engine.headset
+  }
+
+  get routes() {
+    return routesOf(this)
   }
 
   /** Names the headset's recorder, as all its commands do. */
@@ -104,5 +103,25 @@ export class Session implements DiagnosticContext {
   /** The recorder with the whole seconds that it has recorded. */
   get recorderProgress() {
     return { ...this.recorder, recordTime: Math.floor(this.recorderTime.elapsed / 1000) }
+  }
+
+  /** What the earbuds pick up is sent, and counts as time of translation. */
+  get mediaGateOpen() {
+    return this.translationTime.isRunning
+  }
+
+  openMediaGate() {
+    this.translationTime.start()
+  }
+
+  /** No sound is sent or played until the session goes on. */
+  closeGates() {
+    if (this.mediaGateOpen) {
+      this.translationTime.stop()
+      this.recorderTime.stop()
+      this.uplink.reset()
+    }
+    this.speechGateOpen = false
+    this.playback.clear()
   }
 }

@@ -4,12 +4,11 @@ import type {
   AiSimulEndReason,
   AiSimulSessionEvent,
 } from '../../bridge/contract'
-import { closeClients, createClients, finishClients, recordIds } from './connections'
-import type { Engine } from './engine'
+import { closeClients, createClients, finishClients, readRecordIds } from './connections'
+import { type Engine, LEASE_OWNER } from './engine'
 import { SIDES } from './protocol'
 import type { Session } from './session'
 import { normalizeError } from './session-error'
-import { LEASE_OWNER } from './session-headset'
 import { waitAtMost } from './time-limit'
 
 /** From the start of a stop until the headset is free. */
@@ -25,14 +24,14 @@ const timeUntil = (deadline: number) => Math.max(0, deadline - performance.now()
 export function requestStop(engine: Engine, reason: AiSimulEndReason) {
   if (engine.stopping) return engine.stopping
   const { session } = engine
-  if (session && !['idle', 'stopping'].includes(engine.snapshot.status)) {
+  if (session && !session.cancelRequested) {
     session.cancelRequested = true
     session.greeting?.cancel()
     // A silent service would hold up the stop for as long as a connection may take.
     for (const client of Object.values(session.clients)) client.cancelConnect()
   }
   const stopping = engine
-    .enqueue(() => stopSession(engine, reason))
+    .enqueue(() => (engine.session ? stopSession(engine.session, reason) : engine.success()))
     .finally(() => {
       if (engine.stopping === stopping) engine.stopping = undefined
     })
@@ -41,64 +40,62 @@ export function requestStop(engine: Engine, reason: AiSimulEndReason) {
 }
 
 /** A failure that the session can't survive, though another one may go well. */
-export async function failSession(engine: Engine, failure: unknown) {
-  const { session } = engine
+export async function failSession(session: Session, failure: unknown) {
+  const { engine } = session
   const error = { ...normalizeError(failure), recoverable: false }
-  if (session) engine.log(session, 'fatalError', { ...error })
+  session.log('fatalError', { ...error })
   engine.raise(error)
-  if (session) await stopSession(engine, 'fatalError')
-  else engine.setStatus('idle')
+  await stopSession(session, 'fatalError')
   return engine.failure(error)
 }
 
 /** To be called from within a step of the chain. */
 export async function stopSession(
-  engine: Engine,
+  session: Session,
   reason: AiSimulEndReason,
 ): Promise<AiSimulCommandResult> {
-  const { session, snapshot } = engine
-  if (!session) return snapshot.status === 'idle' ? engine.success() : engine.invalidState('stop')
-  engine.log(session, 'stopRequested', { reason, status: snapshot.status })
-  engine.setStatus('stopping', snapshot.pauseCause)
+  const { engine } = session
+  const { status, pauseCause } = engine.snapshot
+  session.log('stopRequested', { reason, status })
+  engine.setStatus('stopping', pauseCause)
   const deadline = performance.now() + STOP_DEADLINE_MS
   session.cancelRequested = true
   session.greeting?.cancel()
-  engine.closeGates(session)
-  await waitAtMost(PLAYERS_LIMIT_MS, stopPlayers(engine, session))
+  session.closeGates()
+  await waitAtMost(PLAYERS_LIMIT_MS, stopPlayers(session))
 
-  const historySaveStatus = await saveRecords(engine, session, deadline)
-  const ids = recordIds(session)
-  const { twinRecordId, sdkDroppedFrames } = session
-  await cleanUp(engine, deadline)
-  engine.log(session, 'sessionEnded', {
+  const historySaveStatus = await saveRecords(session, deadline)
+  await cleanUp(session, deadline)
+  const { twinRecordId, recordIds, sdkDroppedFrames } = session
+  session.log('sessionEnded', {
     reason,
     historySaveStatus,
-    recordSides: Object.keys(ids),
+    recordSides: Object.keys(recordIds),
     translationElapsedMs: Math.round(session.translationTime.elapsed),
     recorderElapsedMs: Math.round(session.recorderTime.elapsed),
     sdkDroppedFrames,
   })
   engine.resetSnapshot()
-  engine.emit({ type: 'ended', reason, twinRecordId, recordIds: ids, historySaveStatus })
+  engine.emit({ type: 'ended', reason, twinRecordId, recordIds, historySaveStatus })
   engine.emitStatus()
   return engine.success()
 }
 
-async function stopPlayers(engine: Engine, session: Session) {
+async function stopPlayers(session: Session) {
   await session.playback.stopAll().catch(failure => {
-    engine.log(session, 'stopPlayerFailed', { code: normalizeError(failure).code })
+    session.log('stopPlayerFailed', { code: normalizeError(failure).code })
   })
 }
 
-async function saveRecords(engine: Engine, session: Session, deadline: number) {
-  const hasRecord = Object.keys(recordIds(session)).length > 0
+async function saveRecords(session: Session, deadline: number) {
+  const hasRecord = Object.keys(readRecordIds(session)).length > 0
   let status: HistorySaveStatus = hasRecord ? 'partial' : 'not-requested'
   const save = async () => {
     try {
-      status = await finishRecords(engine, session, hasRecord, deadline)
+      status = await finishRecords(session, hasRecord, deadline)
     } catch (failure) {
       const { code, message } = normalizeError(failure)
-      engine.log(session, 'historySaveFailed', { code, message })
+      session.log('historySaveFailed', { code, message })
     }
   }
   await waitAtMost(timeUntil(deadline), save())
@@ -106,7 +103,6 @@ async function saveRecords(engine: Engine, session: Session, deadline: number) {
 }
 
 async function finishRecords(
-  engine: Engine,
   session: Session,
   hasRecord: boolean,
   deadline: number,
@@ -114,35 +110,29 @@ async function finishRecords(
   if (Object.keys(session.clients).length === 0) {
     if (!hasRecord) return 'not-requested'
     // A pause has closed the connections; the end of the records is told on new ones.
-    createClients(engine, session)
+    createClients(session)
   }
   const { completed, failure } = await finishClients(session, true)
   await waitAtMost(PLAYERS_LIMIT_MS, session.playback.drain())
   await session.playback.waitForFormalPlayback(deadline)
   if (failure) throw failure
-  return completed === SIDES.length && session.failedSides.size === 0 ? 'complete' : 'partial'
+  return completed === SIDES.length && !session.hasFailedRoute ? 'complete' : 'partial'
 }
 
 /** Gives back all that a session holds, by the deadline also without the headset's word. */
-export async function cleanUp(engine: Engine, deadline = performance.now() + STOP_DEADLINE_MS) {
-  const { session, headset } = engine
-  if (!session) return
+export async function cleanUp(session: Session, deadline = performance.now() + STOP_DEADLINE_MS) {
+  const { engine, headset } = session
   engine.publisher.reset()
-  session.mediaGateOpen = false
-  session.speechGateOpen = false
   clearInterval(session.durationTimer)
   clearTimeout(session.noContentTimer)
   clearTimeout(session.silenceTimer)
   session.greeting?.cancel()
-  session.playback.clear()
   closeClients(session)
 
   const work: Promise<unknown>[] = [session.playback.stopAll()]
   if (session.activationStarted)
     work.push(headset.stopRecorder(session.recorderSessionId, LEASE_OWNER))
   await waitAtMost(timeUntil(deadline), Promise.allSettled(work))
-  session.unsubscribe()
   headset.releaseSessionLease(LEASE_OWNER)
   engine.session = undefined
-  engine.generation += 1
 }

@@ -3,6 +3,10 @@ export class Stopwatch {
   #before = 0
   #startedAt: number | undefined
 
+  get isRunning() {
+    return this.#startedAt !== undefined
+  }
+
   get elapsed() {
     return this.#before + (this.#startedAt === undefined ? 0 : performance.now() - this.#startedAt)
   }
