@@ -121,7 +121,9 @@ class HostApp extends emitterOf('app') {
     if (this.#ended) return
     this.#ended = true
     this.emit('quit', new HostEvent(), code)
-    await Promise.all([runningBrowser()?.close(), this.#lock.release()])
+    // The next instance uses the same profile.
+    await runningBrowser()?.close()
+    await this.#lock.release()
     if (this.#comesBack) {
       const args = [...process.execArgv, ...process.argv.slice(1)]
       spawn(process.execPath, args, { detached: true, stdio: 'inherit' }).unref()

@@ -139,8 +139,10 @@ describe('closing', () => {
     await page.clock.fastForward(12_000)
     expect(await app.exited).toBe(0)
     const lock = join(app.userData, 'instance.lock')
-    await expect.poll(() => existsSync(lock)).toBe(true)
-    process.kill(Number(readFileSync(lock, 'utf8')), 'SIGKILL')
+    const pageStarts = () => app.service.requests('/business/v1/langName').length
+    await expect.poll(pageStarts).toBe(2)
+    process.kill(Number(readFileSync(lock, 'utf8')))
+    await expect.poll(() => existsSync(lock)).toBe(false)
   })
 
   it('leaves a question about a term unanswered', async () => {

@@ -38,12 +38,10 @@ else {
   app.quit()
 }
 
-/** The user has started the application while it was ending. */
-let isWantedAgain = false
-
 function start() {
   app.on('second-instance', () => {
-    isWantedAgain = isQuitting()
+    // The user has closed it and wants it back.
+    if (isQuitting()) app.relaunch()
     reviveMainPage()
     const window = mainWindow()
     if (window?.isMinimized()) window.restore()
@@ -55,9 +53,6 @@ function start() {
   })
   app.on('before-quit', cleanUp)
   app.on('will-quit', waitForReleases)
-  app.on('quit', () => {
-    if (isWantedAgain) app.relaunch()
-  })
 }
 
 function onReady() {
@@ -93,8 +88,7 @@ function openMainWindow() {
 
 /** A click on the application's icon in the macOS dock. */
 function onActivate() {
-  isWantedAgain = isQuitting()
-  if (isWantedAgain) return
+  if (isQuitting()) return app.relaunch()
   reviveMainPage()
   if (BrowserWindow.getAllWindows().length === 0) openMainWindow()
   else bringForward(mainWindow())
