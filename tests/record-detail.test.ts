@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
@@ -186,13 +186,13 @@ describe('a recording', () => {
   })
 
   it('becomes playable by itself, and is left alone once the drawer is closed', async () => {
-    await open('sample-2-0', talks)
+    await open('sample-2-2', talks)
     await sees('Merging content, please wait')
     await passTime('records', 10_000)
     await until(async () => expect(await button('Play').isEnabled()).toBe(true))
 
     app.service.records.change(userid, 'sample-2-0', { status: 'PROCESSING' })
-    await open('sample-2-0', talks)
+    await open('sample-2-2', talks)
     await until(() => expect(asked('webSimulRecordDetail').length).toBeGreaterThan(3))
     await button('Close').click()
     await drawer().waitFor({ state: 'hidden' })
@@ -250,6 +250,25 @@ it('saves a recording and a translation, byte for byte', async () => {
   await until(async () =>
     expect(await saved(`${title}`.replace('.pdf', '.docx'))).toBe(translation),
   )
+})
+
+it('says of a recording and a summary alike that they have no place on the disk', async () => {
+  const failure = page.getByText('Download failed, please try again')
+  rmSync(app.downloads, { recursive: true, force: true })
+  writeFileSync(app.downloads, 'no folder')
+  await open('sample-2-2', talks)
+  await button('Export Simul').click()
+  await drawer().getByRole('menuitem', { name: 'Export Original Audio' }).click()
+  await failure.waitFor()
+  await open('sample-3-0', dialogues)
+  await button('AI summary').click()
+  await drawer().getByRole('menuitem', { name: 'English' }).click()
+  const download = button('Download summary')
+  await download.waitFor()
+  await failure.waitFor({ state: 'detached' })
+  await download.click()
+  await failure.waitFor()
+  rmSync(app.downloads)
 })
 
 describe('a document', () => {

@@ -21,36 +21,47 @@ export async function handleDocFileDownload(url: string, filename?: string) {
 }
 
 /**
- * Fetches the file first, so that it is saved under this name whatever its server says. Settles when
- * the file is saved, and fails when it can't be. Answers false where the user has gone meanwhile: the
- * file is not for the next one. Who has waited for its address brings the owner from before.
+ * Fetches the file first, so that it is saved under this name whatever its server says. Answers whether
+ * it is saved, and tells the user why not, unless he has gone meanwhile: the file is not for the next
+ * one. Who has waited for its address brings the owner from before.
  */
 export async function downloadRemoteFileByBlob(
   url: string,
   filename: string,
   isSameOwner = holdOwner(),
 ) {
-  const content = isSameOwner() && (await fetchBytes(url).catch(tellPlainly))
-  if (!content || !isSameOwner()) return false
-  await saveFile(new Blob([content]), filename)
-  return true
+  if (!isSameOwner()) return false
+  try {
+    const content = await fetchBytes(url)
+    return isSameOwner() && (await saveFile(new Blob([content]), filename))
+  } catch (error) {
+    if (isSameOwner()) tellLoss(error)
+    return false
+  }
 }
 
-/** Saves what the page has made itself. Settles when the file is there, and fails when it can't be saved. */
+/** Saves what the page has made itself. Answers whether the file is there, and tells the user if it isn't. */
 export async function saveFile(content: Blob, filename: string) {
-  if (desktopBridge) {
-    const bytes = new Uint8Array(await content.arrayBuffer())
-    return desktopBridge.app.saveFile({ fileName: filename, content: bytes }).catch(tellPlainly)
+  try {
+    if (desktopBridge) {
+      const bytes = new Uint8Array(await content.arrayBuffer())
+      await desktopBridge.app.saveFile({ fileName: filename, content: bytes })
+    } else {
+      const address = URL.createObjectURL(content)
+      await handleDocFileDownload(address, filename)
+      setTimeout(() => URL.revokeObjectURL(address), 1000)
+    }
+    return true
+  } catch (error) {
+    tellLoss(error)
+    return false
   }
-  const address = URL.createObjectURL(content)
-  await handleDocFileDownload(address, filename)
-  setTimeout(() => URL.revokeObjectURL(address), 1000)
 }
 
 /** The system says in its own terms why a file can't be fetched or written; users are told the outcome. */
-function tellPlainly(cause: unknown): never {
-  const { globalLocaleMsg } = useI18nMessageGlobal()
-  throw new Error(globalLocaleMsg('upgrade.downloadFailedMsg'), { cause })
+function tellLoss(cause: unknown) {
+  console.warn('A file could not be saved:', cause)
+  toast.error(useI18nMessageGlobal().globalLocaleMsg('upgrade.downloadFailedMsg'))
 }
 
 /**

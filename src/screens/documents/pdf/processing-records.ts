@@ -123,19 +123,12 @@ export function useFormatConvertRecord() {
 
   async function downloadFile({ recordId, title, fileType }: FormatConvertRecord) {
     const isSameOwner = holdOwner()
-    let fileUrl: string
     try {
       const file = dataOf(await fileConvertDetail({ recordId }))
       if (!file?.fileUrl) return showFailure()
-      fileUrl = file.fileUrl
+      await downloadRemoteFileByBlob(file.fileUrl, `${title}.${fileType}`, isSameOwner)
     } catch (error) {
-      return showLoss(error)
-    }
-    try {
-      await downloadRemoteFileByBlob(fileUrl, `${title}.${fileType}`, isSameOwner)
-    } catch (error) {
-      console.warn('The result could not be fetched:', error)
-      showFailure(globalLocaleMsg('formatConvert.pleaseRetry'))
+      showLoss(error)
     }
   }
 
