@@ -147,7 +147,7 @@ function meetError(session: Session, payload: unknown) {
 function loseDevice(session: Session) {
   session.device.lose()
   session.closeGates()
-  session.react(() => pauseForDevice(session, 'deviceDisconnected'))
+  session.react(() => pauseForDevice(session))
 }
 
 function meetDeviceAgain(session: Session) {
@@ -161,8 +161,9 @@ function meetDeviceAgain(session: Session) {
   })
 }
 
-async function pauseForDevice(session: Session, cause: Session['device']['loss']) {
+async function pauseForDevice(session: Session) {
   const { engine } = session
+  const cause = session.device.loss
   const { status, pauseCause } = engine.snapshot
   if (status === 'running') await pauseSession(session, cause)
   if (status === 'reconnecting') {
@@ -195,7 +196,6 @@ function applyEarConnectionState(session: Session, info: HeadsetDeviceInfo) {
 function pauseIfIncomplete(session: Session, wasRunning = false) {
   const { device } = session
   session.react(async () => {
-    if (wasRunning || (session.isRunning && !device.isAvailable))
-      await pauseForDevice(session, device.loss)
+    if (wasRunning || (session.isRunning && !device.isAvailable)) await pauseForDevice(session)
   })
 }

@@ -184,13 +184,10 @@ export class SessionPlayback {
   }
 
   /** Lets the players that still run come to the end of what they were fed. */
-  waitForFormalPlayback(deadline: number) {
-    const limit = Math.max(0, Math.min(FORMAL_PLAYBACK_LIMIT_MS, deadline - performance.now()))
-    return Promise.allSettled(
-      this.startedSides.map(side =>
-        this.waitForFinished(side, this.#players[side].lastFramesFed, limit),
-      ),
-    )
+  waitForFormalPlayback() {
+    const wait = (side: AiSimulSide) =>
+      this.waitForFinished(side, this.#players[side].lastFramesFed, FORMAL_PLAYBACK_LIMIT_MS)
+    return Promise.allSettled(this.startedSides.map(wait))
   }
 
   async #stopPlayer(side: AiSimulSide) {

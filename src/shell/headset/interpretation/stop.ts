@@ -62,7 +62,10 @@ export async function stopSession(
   session.cancelRequested = true
   session.greeting?.cancel()
   session.closeGates()
-  await waitAtMost(PLAYERS_LIMIT_MS, stopPlayers(session))
+  const stopPlayers = session.playback.stopAll().catch(failure => {
+    session.log('stopPlayerFailed', { code: normalizeError(failure).code })
+  })
+  await waitAtMost(PLAYERS_LIMIT_MS, stopPlayers)
 
   const historySaveStatus = await saveRecords(session, deadline)
   await cleanUp(session, deadline)
@@ -81,42 +84,24 @@ export async function stopSession(
   return engine.success()
 }
 
-async function stopPlayers(session: Session) {
-  await session.playback.stopAll().catch(failure => {
-    session.log('stopPlayerFailed', { code: normalizeError(failure).code })
-  })
-}
-
 async function saveRecords(session: Session, deadline: number) {
+  const { playback } = session
   const hasRecord = Object.keys(readRecordIds(session)).length > 0
   let status: HistorySaveStatus = hasRecord ? 'partial' : 'not-requested'
   const save = async () => {
-    try {
-      status = await finishRecords(session, hasRecord, deadline)
-    } catch (failure) {
+    // A pause has closed the connections; the end of the records is told on new ones.
+    if (hasRecord && Object.keys(session.clients).length === 0) createClients(session)
+    const { completed, failure } = await finishClients(session, true)
+    if (completed === SIDES.length && !session.hasFailedRoute) status = 'complete'
+    if (failure) {
       const { code, message } = normalizeError(failure)
       session.log('historySaveFailed', { code, message })
     }
+    await waitAtMost(PLAYERS_LIMIT_MS, playback.drain())
+    await playback.waitForFormalPlayback()
   }
   await waitAtMost(timeUntil(deadline), save())
   return status
-}
-
-async function finishRecords(
-  session: Session,
-  hasRecord: boolean,
-  deadline: number,
-): Promise<HistorySaveStatus> {
-  if (Object.keys(session.clients).length === 0) {
-    if (!hasRecord) return 'not-requested'
-    // A pause has closed the connections; the end of the records is told on new ones.
-    createClients(session)
-  }
-  const { completed, failure } = await finishClients(session, true)
-  await waitAtMost(PLAYERS_LIMIT_MS, session.playback.drain())
-  await session.playback.waitForFormalPlayback(deadline)
-  if (failure) throw failure
-  return completed === SIDES.length && !session.hasFailedRoute ? 'complete' : 'partial'
 }
 
 /** Gives back all that a session holds, by the deadline also without the headset's word. */
