@@ -1,7 +1,6 @@
 /** The small window that shows an AI interpretation over whatever the user is doing. */
 import { BrowserWindow, type Rectangle, screen } from 'electron'
-import { isRecord } from '@/common/is-record'
-import { type AiSimulFloatingOptions, DISPLAY_MODES } from '../bridge/types/ai-simul'
+import type { AiSimulFloatingOptions } from '../bridge/contract'
 import { JsonFile } from '../json-file'
 import { openPage, pagePreferences } from '../pages'
 import { onRest, panel, showOverFullScreen, watchCursor } from '../window-habits'
@@ -73,17 +72,6 @@ export function openAiSimulListeningSettings() {
   })
   sendTo(main, 'si.onNavigateMainWindow', { path: PAGE_PATH })
 }
-
-/** What is no display mode counts as "bilingual". */
-export function parseFloatingOptions(value: unknown): AiSimulFloatingOptions {
-  const { displayLanguage, displayContent } = isRecord(value) ? value : {}
-  const modeOf = (mode: unknown) => DISPLAY_MODES.find(one => one === mode) ?? 'bilingual'
-  return { displayLanguage: modeOf(displayLanguage), displayContent: modeOf(displayContent) }
-}
-
-export const parseCloseFloatingOptions = (value: unknown) => ({
-  restoreMainWindow: isRecord(value) && value.restoreMainWindow === true,
-})
 
 const isCurrent = (window: BrowserWindow | undefined): window is BrowserWindow =>
   !!window && window === current && !window.isDestroyed()

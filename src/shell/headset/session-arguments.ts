@@ -1,11 +1,13 @@
 /** What windows may ask of an interpretation session; nothing else that came along reaches it. */
 import { isRecord } from '@/common/is-record'
 import {
+  type AiSimulFloatingOptions,
   type AiSimulGreetingOptions,
   type AiSimulLanguageUpdate,
   type AiSimulListening,
   type AiSimulStartOptions,
   type AiSimulVoiceOption,
+  DISPLAY_MODES,
   END_REASONS,
   LISTENING_MODES,
 } from '../bridge/types/ai-simul'
@@ -63,6 +65,17 @@ export function parseListening(value: unknown): AiSimulListening {
   }
   return { self: readMode(value.self), peer: readMode(value.peer) }
 }
+
+/** What is no display mode counts as "bilingual". */
+export function parseFloatingOptions(value: unknown): AiSimulFloatingOptions {
+  const { displayLanguage, displayContent } = isRecord(value) ? value : {}
+  const modeOf = (mode: unknown) => DISPLAY_MODES.find(one => one === mode) ?? 'bilingual'
+  return { displayLanguage: modeOf(displayLanguage), displayContent: modeOf(displayContent) }
+}
+
+export const parseCloseFloatingOptions = (value: unknown) => ({
+  restoreMainWindow: isRecord(value) && value.restoreMainWindow === true,
+})
 
 function requiredString(value: unknown, field: string) {
   if (typeof value === 'string' && value.trim()) return value

@@ -8,8 +8,6 @@ import {
   isAiSimulFloatingWindowVisible,
   openAiSimulFloatingWindow,
   openAiSimulListeningSettings,
-  parseCloseFloatingOptions,
-  parseFloatingOptions,
   restoreAiSimulMainWindowIfHidden,
   setAiSimulFloatingVisibilityListener,
   updateAiSimulFloatingDisplay,
@@ -17,7 +15,9 @@ import {
 import { getAiSimultaneousInterpretationService } from './interpretation'
 import { downloadLanguageConfig } from './language-config'
 import {
+  parseCloseFloatingOptions,
   parseEndReason,
+  parseFloatingOptions,
   parseLanguageUpdate,
   parseListening,
   parseStartOptions,

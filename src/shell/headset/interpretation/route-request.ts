@@ -90,22 +90,21 @@ export function buildMeta(
   }
 }
 
+const logged = [
+  'source',
+  'target',
+  'voicename',
+  'speed',
+  'translator',
+  'reqcodec',
+  'rescodec',
+  'llmtransparam',
+  'assistant',
+  'timbrecloningid',
+  'timbrecloningids',
+  'rolerep',
+] as const
+
 /** What the log keeps of a connection's first request. */
-export function configOf({ c: { param } }: ReturnType<typeof buildMeta>) {
-  const { source, target, voicename, speed, translator, reqcodec, rescodec } = param
-  const { llmtransparam, assistant, timbrecloningid, timbrecloningids, rolerep } = param
-  return {
-    source,
-    target,
-    voicename,
-    speed,
-    translator,
-    reqcodec,
-    rescodec,
-    llmtransparam,
-    assistant,
-    timbrecloningid,
-    timbrecloningids,
-    rolerep,
-  }
-}
+export const configOf = ({ c: { param } }: ReturnType<typeof buildMeta>) =>
+  Object.fromEntries(logged.map(name => [name, param[name]]))
