@@ -88,7 +88,7 @@ function openMainWindow() {
 
 /** A click on the application's icon in the macOS dock. */
 function onActivate() {
-  if (isQuitting()) return app.relaunch()
+  if (isAppQuitAllowed()) return app.relaunch()
   reviveMainPage()
   if (BrowserWindow.getAllWindows().length === 0) openMainWindow()
   else bringForward(mainWindow())
