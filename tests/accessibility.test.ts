@@ -159,13 +159,22 @@ describe('without a mouse', () => {
     }
   })
 
+  it('brings the type of records that it reaches into sight', async () => {
+    await open('data-center?platform=web&type=all')
+    await page.locator('.card').first().waitFor()
+    await tabTo(/^AI Simultaneous/)
+    const right = (selector: string) =>
+      page.locator(selector).evaluate(element => element.getBoundingClientRect().right)
+    expect(await right(':focus')).toBeLessThanOrEqual(await right('.types'))
+  })
+
   it('goes on beside what it has deleted or put away', async () => {
     await open('data-center?platform=web&type=all')
     const cards = page.locator('.card .open')
     await cards.nth(2).waitFor()
     const names = await cards.evaluateAll(all => all.map(({ ariaLabel }) => ariaLabel))
     await tabTo(/ – .*: /)
-    await tabTo(/^More$/)
+    await tabTo(/^More – .*: /)
     await press('Enter')
     await expect.poll(label).toBe('Delete')
     await press('Enter')

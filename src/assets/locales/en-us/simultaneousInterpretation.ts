@@ -34,6 +34,14 @@ export default {
         bgOpacity: 'Background Opacity:',
         fontStroke: 'Font Stroke:',
         displayMode: 'Display Mode:',
+        color: {
+          '000000': 'Black',
+          ffffff: 'White',
+          '0078ff': 'Blue',
+          fd5e4d: 'Coral',
+          '00bda9': 'Teal',
+          eef4fa: 'Pale Blue',
+        },
         mode: {
           bilingual: 'Bilingual',
           target: 'Translation',

@@ -33,6 +33,14 @@ export default {
         bgOpacity: '背景透明度：',
         fontStroke: '字体描边：',
         displayMode: '展示模式：',
+        color: {
+          '000000': '黑色',
+          ffffff: '白色',
+          '0078ff': '蓝色',
+          fd5e4d: '珊瑚红',
+          '00bda9': '青绿色',
+          eef4fa: '浅蓝色',
+        },
         mode: {
           bilingual: '双语',
           target: '译文',
