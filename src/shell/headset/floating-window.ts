@@ -1,5 +1,6 @@
 /** The small window that shows an AI interpretation over whatever the user is doing. */
-import { BrowserWindow, type Rectangle, screen } from 'electron'
+import { type BrowserWindow, type Rectangle, screen } from 'electron'
+import { openBareWindow } from '../bare-window'
 import type { AiSimulFloatingOptions } from '../bridge/contract'
 import { JsonFile } from '../json-file'
 import { openPage, pagePreferences } from '../pages'
@@ -83,25 +84,19 @@ async function create() {
     x === undefined || y === undefined
       ? screen.getPrimaryDisplay()
       : screen.getDisplayMatching({ x, y, width, height })
-  const window = new BrowserWindow({
+  const window = openBareWindow({
     ...fitBounds(stored, display.workArea),
     ...panel,
     minWidth: MIN_BOUNDS.width,
     minHeight: MIN_BOUNDS.height,
     show: false,
-    frame: false,
-    transparent: true,
-    hasShadow: false,
     resizable: true,
-    movable: true,
     maximizable: false,
     fullscreenable: false,
     skipTaskbar: false,
-    alwaysOnTop: true,
     webPreferences: { ...pagePreferences, backgroundThrottling: false },
   })
   current = window
-  window.setAlwaysOnTop(true, 'screen-saver')
   showOverFullScreen(window)
 
   watchCursor(window, inside => {

@@ -1,5 +1,6 @@
 /** The floating window that shows the captions over whatever the user is doing. */
-import { BrowserWindow, screen } from 'electron'
+import { type BrowserWindow, screen } from 'electron'
+import { openBareWindow } from '../bare-window'
 import type { SiState } from '../bridge/contract'
 import { isAppQuitPending } from '../close-protocol'
 import { JsonFile } from '../json-file'
@@ -58,25 +59,19 @@ function create(state: () => SiState) {
     x: Math.round(workArea.x + (workArea.width - size.width) / 2),
     y: Math.round(workArea.y + workArea.height - size.height - DISTANCE_FROM_BOTTOM),
   }
-  const window = new BrowserWindow({
+  const window = openBareWindow({
     ...withinReach(bounds),
     ...panel,
     minWidth: MIN_FLOATING_SIZE.width,
     minHeight: MIN_FLOATING_SIZE.height,
     show: false,
-    frame: false,
-    transparent: true,
     resizable: true,
-    movable: true,
     skipTaskbar: false,
-    alwaysOnTop: true,
-    hasShadow: false,
     // macOS would stretch it over a main window that has the whole screen.
     fullscreenable: !isMac,
     webPreferences: { ...pagePreferences, backgroundThrottling: false },
   })
   current = window
-  window.setAlwaysOnTop(true, 'screen-saver')
   showOverFullScreen(window)
   window.once('ready-to-show', () => {
     window.show()
