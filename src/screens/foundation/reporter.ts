@@ -1,11 +1,8 @@
 import { onCollectEvent } from './analytics'
 import { useUserStore } from './user-store'
 
-/**
- * Tells the collector what the user did: "C002" is the translation of documents, "J001" the
- * terminology database, "K001" the PDF tools.
- */
+/** Tells the collector what the user did in the module that it knows by this code. */
 export const reporter =
-  (mid: 'C002' | 'J001' | 'K001') =>
+  (mid: string) =>
   (id: string, fields: Record<string, unknown> = {}) =>
     onCollectEvent({ mid, id, udmap: { user_id: useUserStore().userInfo?.userid, ...fields } })

@@ -1,16 +1,9 @@
 import type { SiSubtitleConfig } from '@/shell/bridge/contract'
-import { onCollectEvent } from '../foundation/analytics'
-import { useUserStore } from '../foundation/user-store'
+import { reporter } from '../foundation/reporter'
 import { useSimultaneousInterpretationStore } from './interpretation-store'
 
 /** Tells the collector what the user did with an interpretation, from either window. */
-export function reportInterpretation(id: string, fields: Record<string, unknown> = {}) {
-  onCollectEvent({
-    mid: 'N001',
-    id,
-    udmap: { user_id: useUserStore().userInfo?.userid, ...fields },
-  })
-}
+export const reportInterpretation = reporter('N001')
 
 function describeLanguages() {
   const { sourceLang, targetLang } = useSimultaneousInterpretationStore().form

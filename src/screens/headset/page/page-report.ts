@@ -1,13 +1,12 @@
 import { onMounted, watch } from 'vue'
 import type { AiSimulDisplayMode, AiSimulListeningMode } from '@/shell/bridge/contract'
+import { reporter } from '../../foundation/reporter'
 import { useHeadsetStore } from '../earbuds/headset-store'
 import { useAiSimulLanguageListStore } from '../languages/language-list-store'
-import { trackAiSimulEvent } from '../report'
 import { useAiSimulSessionStore } from '../session/session-store'
 import { disconnectedState } from './disconnected-state'
 
-const report = (id: string, fields?: Record<string, unknown>) =>
-  trackAiSimulEvent('O001', id, fields)
+const report = reporter('O001')
 
 const listeningCodes: Record<AiSimulListeningMode, string> = {
   bilingual: 'O+R',

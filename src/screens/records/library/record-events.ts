@@ -1,5 +1,4 @@
-import { onCollectEvent } from '../../foundation/analytics'
-import { useUserStore } from '../../foundation/user-store'
+import { reporter } from '../../foundation/reporter'
 import type { RecordPlatform, TranslationRecord } from './record-model'
 
 /** Where an action was taken, as the events name it. */
@@ -8,12 +7,7 @@ export type RecordPlace = 'list' | 'detail'
 type Languages = Pick<TranslationRecord, 'srcLang' | 'targetLang'>
 
 /** Tells the collector what the user did in the library. */
-export const reportLibraryEvent = (id: string, fields: Record<string, unknown> = {}) =>
-  onCollectEvent({
-    mid: 'D001',
-    id,
-    udmap: { user_id: useUserStore().userInfo?.userid, ...fields },
-  })
+export const reportLibraryEvent = reporter('D001')
 
 /** The same with the languages of the record that it is about. */
 export const reportRecordEvent = (

@@ -3,9 +3,9 @@ import { ref, shallowRef } from 'vue'
 import type { Rectangle, ShownImage } from '@/shell/bridge/contract'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { reporter } from '../../foundation/reporter'
 import { toast } from '../../foundation/toast'
 import { type Capture, CaptureError } from './capture'
-import { reportScreenshot } from './report'
 import { useScreenshotTranslateStore } from './screenshot-translate-store'
 import type { Selector } from './selector'
 import type { OverlayState } from './state-machine'
@@ -54,7 +54,7 @@ export function useTranslation(
     showing.value = 'translated'
     transition('done')
     if (failure) showFailure(failure)
-    else reportScreenshot('click_screenshot_sidebar', {}, 'G001')
+    else reporter('G001')('click_screenshot_sidebar')
   }
 
   async function translate(area: Rectangle, signal: AbortSignal): Promise<Result> {

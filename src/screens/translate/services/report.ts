@@ -1,15 +1,11 @@
-import { onCollectEvent } from '../../foundation/analytics'
 import type { TextRecordParams } from '../../foundation/api/records'
 import { cutText } from '../../foundation/cut-text'
-import { useUserStore } from '../../foundation/user-store'
+import { reporter } from '../../foundation/reporter'
 
 const MAX_LENGTH = 1200
 
 /** Tells the collector what the user did with a text translation. */
-export function reportTranslationEvent(id: string, fields: Record<string, unknown> = {}) {
-  const user_id = useUserStore().userInfo?.userid
-  onCollectEvent({ mid: 'C001', id, udmap: { user_id, ...fields } })
-}
+export const reportTranslationEvent = reporter('C001')
 
 /** The fields that describe a translation in the events about it. */
 export function describeTranslation({
