@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { join, parse } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { app, BrowserWindow, type DownloadItem, session, type WebContents } from 'electron'
 import { fittingName } from '@/common/file-name'
 import { openInBrowser } from './external-links'
+import { until } from './waiting'
 import { dropGrowing, finishGrowing, growing, writeWhole } from './whole-file'
 import { sendTo } from './windows'
 
@@ -74,7 +74,7 @@ export function saveDownloads() {
 /** What is still being downloaded when the application ends is broken off, and leaves nothing. */
 export async function endDownloads() {
   for (const cancel of taken.values()) cancel()
-  while (taken.size > 0) await setTimeout(20)
+  await until(() => taken.size === 0)
 }
 
 function tellFailure(contents: WebContents | undefined) {

@@ -21,6 +21,7 @@ import { registerPageScheme, servePages } from './pages'
 import { limitPermissions } from './permissions'
 import { serveQuickAccess } from './quick-access'
 import { isMac, isWindows } from './system'
+import { waitAtMost } from './waiting'
 import { bringForward, mainWindow, setMainWindow } from './windows'
 
 for (const listener of quitAttempts) app.on('before-quit', listener)
@@ -113,7 +114,7 @@ async function waitForReleases(event: Event) {
   finishJsonFiles()
   if (!releasing) return
   event.preventDefault()
-  await Promise.race([releasing, new Promise(resolve => setTimeout(resolve, RELEASE_LIMIT))])
+  await waitAtMost(RELEASE_LIMIT, releasing)
   finishJsonFiles()
   app.exit()
 }

@@ -1,7 +1,7 @@
 /** Files that are there whole or not at all, also when the disk is full or everything ends at once. */
 import fs from 'node:fs'
 import { open, rm } from 'node:fs/promises'
-import { setTimeout } from 'node:timers/promises'
+import { wait } from './waiting'
 
 /** On Windows a virus scanner may hold a file that has just been written. */
 export const PAUSES = [20, 50, 100, 200, 400]
@@ -36,7 +36,7 @@ export async function finishGrowing(path: string, isWanted: Wanted = () => true)
   for (const pause of PAUSES) {
     if (!isWanted()) return dropGrowing(path)
     if (tryRename(growing(path), path)) return
-    await setTimeout(pause)
+    await wait(pause)
   }
   if (isWanted()) fs.renameSync(growing(path), path)
 }

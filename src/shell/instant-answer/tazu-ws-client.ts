@@ -2,10 +2,10 @@
  * One connection to the answer service: carries the computer's sound there and its events back. It
  * never connects again by itself; a lost connection is reported, and the next resume makes a new client.
  */
-import { setTimeout as wait } from 'node:timers/promises'
 import { messageOf } from '@/common/error-message'
 import type { TazuError, TazuLanguage } from '../bridge/contract'
 import { type LostConnection, openSocket, type Socket } from '../socket'
+import { wait } from '../waiting'
 import { tazuLog } from './answer-log'
 import { describeEvent, readServerEvent, type TazuServerEvent } from './server-event'
 

@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/error-message'
 import { decodeFrame, type FrameHeader, SUCCESS } from '@/common/speech-cloud-frame'
 import { LostConnection, openSocket, type Socket } from '../socket'
+import { until, wait } from '../waiting'
 import type { FrameKind } from './interpretation-frame'
 import { log } from './socket-log'
 
@@ -86,19 +87,19 @@ export class InterpretationConnection {
   /** Sends what is left and the last frames; settles when the service has them, or never will. */
   async end(lastSession: boolean): Promise<ConnectionEnd> {
     this.#phase = 'ending'
-    await this.#until(() => this.unsent.length === 0)
+    await until(() => this.#end !== undefined || this.unsent.length === 0)
     if (this.#hasSent && !this.#end) {
       this.#socket.send(
         this.#options.buildFrame({ type: 'data', lastFrame: true }, new Uint8Array()),
       )
       log('INFO', 'Sent last audio frame', { lastSession })
-      await pause(FINAL_FRAME_PAUSE)
+      await wait(FINAL_FRAME_PAUSE)
     }
     if (!this.#end) {
       this.#socket.send(this.#options.buildFrame({ type: 'close', lastSession }))
       this.#phase = 'closing'
       this.#lastReply = performance.now()
-      await this.#until(() => performance.now() - this.#lastReply > this.#patience)
+      await until(() => this.#end !== undefined || this.#isSilent)
     }
     this.letGo()
     return this.#end ?? (this.#isRefused ? 'refused' : 'silent')
@@ -110,12 +111,9 @@ export class InterpretationConnection {
     this.#socket.letGo()
   }
 
-  get #patience() {
-    return this.#isRefused ? SILENCE_LIMIT_REFUSED : SILENCE_LIMIT
-  }
-
-  async #until(isMet: () => boolean) {
-    while (!this.#end && !isMet()) await pause(PUMP_INTERVAL)
+  get #isSilent() {
+    const patience = this.#isRefused ? SILENCE_LIMIT_REFUSED : SILENCE_LIMIT
+    return performance.now() - this.#lastReply > patience
   }
 
   #sendSound() {
@@ -172,6 +170,3 @@ export class InterpretationConnection {
     this.#end ??= this.#phase === 'closing' && isClosed ? 'taken' : 'lost'
   }
 }
-
-const pause = (milliseconds: number) =>
-  new Promise<void>(resolve => setTimeout(resolve, milliseconds))

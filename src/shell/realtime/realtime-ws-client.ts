@@ -7,6 +7,7 @@ import { randomUUID } from 'node:crypto'
 import { messageOf } from '@/common/error-message'
 import { type FrameHeader, LOGON_FAILED } from '@/common/speech-cloud-frame'
 import type { ParagraphSnapshot, RecorderError, ServiceAuth } from '../bridge/contract'
+import { until } from '../waiting'
 import { InterpretationConnection } from './interpretation-connection'
 import { interpretationFrame, readInterpretationReply } from './interpretation-frame'
 import { ParagraphSegmenter } from './paragraph-segmenter'
@@ -33,7 +34,6 @@ export interface RealtimeClientOptions {
 }
 
 const MOST_RECONNECTS = 3
-const LONGEST_RECONNECT_DELAY = 10_000
 /** How long a resume or the end of a recording waits for its connection. */
 const RESUME_LIMIT = 5000
 /** A connection that is cut sooner has served nobody: it counts as failed. */
@@ -232,7 +232,7 @@ export class RealtimeWsClient {
       return
     }
     this.#status = 'reconnecting'
-    const delay = Math.min(1000 * 2 ** (this.#reconnectAttempts - 1), LONGEST_RECONNECT_DELAY)
+    const delay = 1000 * 2 ** (this.#reconnectAttempts - 1)
     this.#reconnectTimer = setTimeout(() => {
       this.#cid = randomUUID()
       this.#connect()
@@ -240,11 +240,8 @@ export class RealtimeWsClient {
   }
 
   async #waitForConnection() {
-    const end = performance.now() + RESUME_LIMIT
-    while (this.#status !== 'open') {
-      if (performance.now() > end) throw new Error('Connection timeout')
-      await new Promise(resolve => setTimeout(resolve, 50))
-    }
+    if (!(await until(() => this.#status === 'open', RESUME_LIMIT)))
+      throw new Error('Connection timeout')
   }
 
   #handle(header: FrameHeader, languages: { sourceLang: string; targetLang: string }) {

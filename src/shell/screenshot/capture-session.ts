@@ -2,7 +2,6 @@
  * One screenshot translation at a time: the main window makes room, every display is captured and
  * covered with an overlay, and the overlay that the user touches first stays until the end.
  */
-import { setTimeout as wait } from 'node:timers/promises'
 import { type Display, screen, type WebContents } from 'electron'
 import type {
   CaptureOptions,
@@ -12,6 +11,7 @@ import type {
 } from '../bridge/contract'
 import { isAppQuitAllowed } from '../close-protocol'
 import { isMac } from '../system'
+import { wait } from '../waiting'
 import { bringForward, mainWindow, sendTo } from '../windows'
 import { readScreenshotConfig } from './config'
 import { type CapturedDisplay, captureAllDisplays } from './display-capture'

@@ -45,7 +45,6 @@ export class ServiceError extends Error {
 
 const REQUEST_TIMEOUT = 30_000
 const MAX_RECONNECT = 3
-const LONGEST_DELAY = 10_000
 /** What the service calls the pictures' format, whatever it really is. */
 const FORMAT = 'jpg'
 
@@ -149,7 +148,7 @@ export class ScreenshotWsClient {
       return this.#fail(new Error(`网络异常: ${error.message}`))
     }
     const attempt = ++this.#reconnectAttempts
-    const delay = Math.min(1000 * 2 ** (attempt - 1), LONGEST_DELAY)
+    const delay = 1000 * 2 ** (attempt - 1)
     this.#log('info', '准备重连', { attempt, delay })
     setTimeout(() => {
       if (!this.#isOver) this.#connect()

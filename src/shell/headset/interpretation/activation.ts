@@ -1,12 +1,13 @@
 /** Brings a session to life, once the headset is in a meeting. */
 import { randomUUID } from 'node:crypto'
 import { LOGON_FAILED } from '@/common/speech-cloud-frame'
+import { until } from '../../waiting'
 import { closeClients, connectClientPair, endBegunRecords } from './connections'
 import type { Engine } from './engine'
 import { startGreeting } from './greeting'
 import { startDurationCheck, startNoContentTimer } from './limits'
 import { maskIdentifier } from './mask-identifier'
-import { AUTO_RETRY_DELAYS_MS, waitWhile } from './reconnect'
+import { AUTO_RETRY_DELAYS_MS } from './reconnect'
 import { startRecorder } from './recorder'
 import type { Session } from './session'
 import { DURATION_LIMIT_REACHED, normalizeError } from './session-error'
@@ -62,7 +63,7 @@ async function connectWithRetries(session: Session) {
       closeClients(session)
       session.twinRecordId = randomUUID()
       session.recordIds = {}
-      await waitWhile(() => !session.cancelRequested, delayMs)
+      await until(() => session.cancelRequested, delayMs)
       if (session.cancelRequested) throw cancelled()
     }
   }

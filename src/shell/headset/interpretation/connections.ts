@@ -1,9 +1,9 @@
 /** The two connections of a session to the service, which continue the same records each time. */
+import { wait } from '../../waiting'
 import { EarphoneWsClient } from './earphone-ws-client'
 import { type AiSimulRouteConfig, SIDES } from './protocol'
 import type { AiSimulTranscriptUpdate } from './route-reply'
 import type { Session } from './session'
-import { wait } from './time-limit'
 
 /** Each call prepares new connections; the records go on. */
 export function createClients(session: Session) {

@@ -1,6 +1,7 @@
 /** What a session does when a route fails while it runs. */
 import { LOGON_FAILED } from '@/common/speech-cloud-frame'
 import type { AiSimulError, AiSimulSide } from '../../bridge/contract'
+import { until } from '../../waiting'
 import { closeClients, connectClientPair, finishClients } from './connections'
 import { reachDurationLimit } from './limits'
 import { silenceRecorder } from './recorder'
@@ -8,11 +9,9 @@ import { goOn } from './resume'
 import type { Session } from './session'
 import { DURATION_LIMIT_REACHED, normalizeError, recoverableError } from './session-error'
 import { failSession, requestStop, stopSession } from './stop'
-import { wait } from './time-limit'
 
 /** Before each attempt to connect again, in milliseconds. */
 export const AUTO_RETRY_DELAYS_MS = [1000, 2000, 4000]
-const CANCEL_CHECK_MS = 50
 
 type Cause = 'networkError' | 'serviceError'
 
@@ -65,7 +64,7 @@ async function reconnect(session: Session, cause: Cause, firstError?: AiSimulErr
   for (const [index, delayMs] of AUTO_RETRY_DELAYS_MS.entries()) {
     const attempt = index + 1
     session.log('reconnectScheduled', { attempt, delayMs, cause })
-    await waitWhile(isWanted, delayMs)
+    await until(() => !isWanted(), delayMs)
     if (!isWanted()) return
     if (!session.device.isAvailable) return engine.setStatus('paused', 'deviceDisconnected')
     try {
@@ -94,10 +93,4 @@ async function reconnect(session: Session, cause: Cause, firstError?: AiSimulErr
     cause === 'serviceError' && lastError ? lastError : recoverableError('networkError', message)
   engine.setStatus('paused', cause)
   engine.raise({ ...error, recoverable: true })
-}
-
-export async function waitWhile(isWanted: () => boolean, milliseconds: number) {
-  const end = performance.now() + milliseconds
-  while (isWanted() && performance.now() < end)
-    await wait(Math.min(CANCEL_CHECK_MS, Math.max(1, end - performance.now())))
 }

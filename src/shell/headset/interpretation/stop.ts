@@ -4,12 +4,12 @@ import type {
   AiSimulEndReason,
   AiSimulSessionEvent,
 } from '../../bridge/contract'
+import { waitAtMost } from '../../waiting'
 import { closeClients, createClients, finishClients, readRecordIds } from './connections'
 import { type Engine, LEASE_OWNER } from './engine'
 import { SIDES } from './protocol'
 import type { Session } from './session'
 import { normalizeError } from './session-error'
-import { waitAtMost } from './time-limit'
 
 /** From the start of a stop until the headset is free. */
 const STOP_DEADLINE_MS = 10_000

@@ -1,3 +1,5 @@
+const POLL_INTERVAL = 50
+
 export const wait = (milliseconds: number) =>
   new Promise<void>(resolve => setTimeout(resolve, milliseconds))
 
@@ -9,4 +11,15 @@ export async function waitAtMost(milliseconds: number, work: Promise<unknown>) {
   })
   await Promise.race([work.catch(() => {}), limit])
   clearTimeout(timer)
+}
+
+/** Looks again and again until it is so, or the time is over; answers which of the two it was. */
+export async function until(isSo: () => boolean, milliseconds = Number.POSITIVE_INFINITY) {
+  const end = performance.now() + milliseconds
+  while (!isSo()) {
+    const left = end - performance.now()
+    if (left <= 0) return false
+    await wait(Math.min(POLL_INTERVAL, left))
+  }
+  return true
 }
