@@ -1,27 +1,23 @@
 import { defineStore } from 'pinia'
 import { onScopeDispose, ref } from 'vue'
-import {
-  docTransProgress,
-  docTransSubmit,
-  type ShownStatus,
-  shownStatus,
-} from '../../foundation/api/documents'
+import { type ShownStatus, shownStatus } from '../../foundation/api/documents'
 import {
   deleteRecordApi,
   fetchRecordDetail,
   fetchRecordList,
-  RECORD_GONE,
+  isGone,
 } from '../../foundation/api/records'
 import { followAccount } from '../../foundation/belongings'
+import type { DocumentFiles } from '../../foundation/document-files'
+import { useDocumentProgress } from '../../foundation/document-progress'
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import type { ListState } from '../../foundation/list-state'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { type ApiReply, dataOf } from '../../foundation/request'
+import { dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 
-const TOO_OFTEN = '100004'
 const POLL_PERIOD = 10_000
 const LIST_SIZE = 20
 
@@ -40,14 +36,6 @@ export interface DocTransRecord {
   modelType: string
 }
 
-/** Where the translated document can be had, in each of its forms. */
-export interface DocTransRecordDetail {
-  wordUrl?: string
-  excelUrl?: string
-  pptUrl?: string
-  pdfUrl?: string
-}
-
 /** The translated documents of the signed-in user, and how far the others have come. */
 export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   const user = useUserStore()
@@ -57,14 +45,12 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   /** After a failed load, what is shown may lack what was submitted since. */
   const listState = ref<ListState>('waiting')
   const loads = useLatestOnly()
-  const progressQueries = useLatestOnly()
-  let timer: ReturnType<typeof setInterval> | undefined
-
-  /** Fails with the text that the user is to read. */
-  function requireSuccess<Data>(reply: ApiReply<Data>) {
-    if (reply.code === RECORD_GONE) throw new Error(globalLocaleMsg('common.dataNotFound'))
-    return dataOf(reply)
-  }
+  const progress = useDocumentProgress({
+    documents: () => recordList.value,
+    period: POLL_PERIOD,
+    reload: () => void initRecords(),
+    tooOften: 'docTranslate.frequentOperateWarn',
+  })
 
   async function initRecords() {
     if (!user.isLoggedIn) return
@@ -77,7 +63,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
         signal: turn.signal,
       })
       if (!turn.isLatest) return
-      const records = requireSuccess(reply) ?? []
+      const records = dataOf(reply) ?? []
       listState.value = 'known'
       // The list doesn't tell how far they are, and their bars shall not jump back until that is told.
       const known = new Map(
@@ -91,8 +77,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
         transStatus: shownStatus(record.transStatus),
         progress: known.get(record.recordId) ?? 0,
       }))
-      await updateProgress(recordList.value.map(({ recordId }) => recordId))
-      if (turn.isLatest) startPolling()
+      progress.follow(recordList.value)
     } catch (error) {
       if (!turn.isLatest) return
       listState.value = 'failed'
@@ -100,74 +85,23 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
     }
   }
 
-  async function updateProgress(recordIds: string[]) {
-    if (recordIds.length === 0) return
-    const turn = progressQueries.begin()
-    try {
-      const reply = await docTransProgress({ recordIds })
-      if (!turn.isLatest) return
-      const states = requireSuccess(reply) ?? {}
-      for (const record of recordList.value) {
-        const { status, progress } = states[record.recordId] ?? {}
-        if (status === undefined) continue
-        record.transStatus = shownStatus(status)
-        record.progress = Number.parseInt(progress ?? '', 10) || 0
-      }
-    } catch (error) {
-      if (turn.isLatest) showFailure(error)
-    }
-  }
-
-  function startPolling() {
-    clearInterval(timer)
-    timer = setInterval(() => {
-      const running = recordList.value.filter(({ transStatus }) => transStatus === 'running')
-      void updateProgress(running.map(({ recordId }) => recordId))
-    }, POLL_PERIOD)
-  }
-
   /** Also ends a load whose end would begin to poll again. */
   function stopPolling() {
     loads.cancel()
-    progressQueries.cancel()
-    clearInterval(timer)
+    progress.stop()
   }
 
-  async function retry(record: DocTransRecord) {
-    const { recordId, srcLang, targetLang, modelType } = record
-    try {
-      const reply = await docTransSubmit({
-        recordIds: [recordId],
-        srcLang,
-        targetLang,
-        img: Boolean(record.imgTrans),
-        pdfCompare: Boolean(record.pdfCompare),
-        modelType,
-      })
-      const [refused] = requireSuccess(reply) ?? []
-      if (refused) {
-        void initRecords()
-        const isTooOften = refused.failedCode === TOO_OFTEN
-        throw new Error(
-          isTooOften ? globalLocaleMsg('docTranslate.frequentOperateWarn') : refused.failedReason,
-        )
-      }
-      // A reply on its way tells of the attempt before.
-      progressQueries.cancel()
-      const listed = recordList.value.find(one => one.recordId === recordId)
-      if (listed) Object.assign(listed, { transStatus: 'running', progress: 0 })
-    } catch (error) {
-      showFailure(error)
-    }
+  function showLoss(error: unknown) {
+    showFailure(isGone(error) ? globalLocaleMsg('common.dataNotFound') : error)
   }
 
   async function deleteTransRecord(recordId: string) {
     try {
-      requireSuccess(await deleteRecordApi('web', { recordIds: [recordId], platform: ['Web'] }))
+      dataOf(await deleteRecordApi('web', { recordIds: [recordId], platform: ['Web'] }))
       toast.success(globalLocaleMsg('docTranslate.deleteSuccess'))
       recordList.value = recordList.value.filter(record => record.recordId !== recordId)
     } catch (error) {
-      showFailure(error)
+      showLoss(error)
     }
     // Also after a failure: the service may have deleted it all the same.
     void initRecords()
@@ -175,11 +109,10 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
 
   async function getRecordDetail(recordId: string) {
     try {
-      const reply = await fetchRecordDetail<DocTransRecordDetail>('web', 'doc', { recordId })
-      if (reply.code === RECORD_GONE) void initRecords()
-      return requireSuccess(reply)
+      return dataOf(await fetchRecordDetail<DocumentFiles>('web', 'doc', { recordId }))
     } catch (error) {
-      showFailure(error)
+      if (isGone(error)) void initRecords()
+      showLoss(error)
       return undefined
     }
   }
@@ -198,7 +131,7 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
     recordList,
     listState,
     initRecords,
-    retry,
+    retry: progress.retry,
     deleteTransRecord,
     getRecordDetail,
     stopPolling,

@@ -1,4 +1,4 @@
-import type { DocumentFiles } from '../library/record-actions'
+import type { DocumentFiles } from '../../foundation/document-files'
 import { isAiSimulRecord, type TranslationRecord } from '../library/record-model'
 
 export interface TransResultParagraph {

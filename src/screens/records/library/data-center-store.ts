@@ -1,12 +1,14 @@
 import { defineStore } from 'pinia'
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useDocumentProgress } from '../../foundation/document-progress'
 import { useUserStore } from '../../foundation/user-store'
 import { createRecordSpeech } from '../detail/record-speech'
-import { createDocumentProgress } from './document-progress'
 import { createFilters } from './filters'
 import { createRecordChanges } from './record-changes'
 import { createRecordLists } from './record-lists'
 import type { DataCenterQuery, RecordPlatform, RecordType, TranslationRecord } from './record-model'
+
+const POLL_PERIOD = 5000
 
 /** The record library: what is looked for, what was found, and what its user does with it. */
 export const useDataCenterStore = defineStore('data-center', () => {
@@ -16,14 +18,19 @@ export const useDataCenterStore = defineStore('data-center', () => {
   const lists = createRecordLists(filters, followDocuments)
   const speech = createRecordSpeech()
   const { recordList, currentState, firstLoad } = lists
-  const { startDocPolling, stopDocPolling, retryDocTrans } = createDocumentProgress(lists)
+  const documents = useDocumentProgress({
+    documents: () => recordList.value.filter(({ scene }) => scene === 'doc'),
+    period: POLL_PERIOD,
+    reload: lists.reloadIfShown,
+    tooOften: 'dataCenter.frequentOperateWarn',
+  })
 
   function followDocuments() {
     if (listType.value === 'collect') return
     const mayHoldDocuments =
       activeType.value === 'doc' || (activePlatform.value === 'web' && activeType.value === 'all')
-    if (mayHoldDocuments) startDocPolling()
-    else stopDocPolling()
+    if (mayHoldDocuments) documents.follow()
+    else documents.stop()
   }
 
   const selectedRecords = computed(() => recordList.value.filter(({ isChecked }) => isChecked))
@@ -101,7 +108,7 @@ export const useDataCenterStore = defineStore('data-center', () => {
   /** The page has gone: nothing that is still on its way opens or follows anything any more. */
   function leave() {
     lists.clear()
-    stopDocPolling()
+    documents.stop()
     closeCardDrawer()
     speech.closeTTSWS()
   }
@@ -114,7 +121,6 @@ export const useDataCenterStore = defineStore('data-center', () => {
       filters.bindedDeviceOptions.value = []
     },
   )
-  onScopeDispose(stopDocPolling)
 
   return {
     ...filters,
@@ -134,7 +140,7 @@ export const useDataCenterStore = defineStore('data-center', () => {
     switchActiveType,
     resetSearch,
     leave,
-    retryDocTrans,
+    retryDocTrans: documents.retry,
     cardDrawerRecord,
     openCardDrawer,
     openCardDrawerByRecordId,

@@ -1,0 +1,171 @@
+import { computed, reactive } from 'vue'
+import {
+  exportFavorRecordText,
+  exportSimulRecordText,
+  fetchFavorDetail,
+  fetchRecordDetail,
+  type SimulExportRequest,
+} from '../../foundation/api/records'
+import { holdOwner } from '../../foundation/belongings'
+import {
+  type DocumentFiles,
+  downloadForm,
+  type FormChoice,
+  formatOf,
+  formChoices,
+} from '../../foundation/document-files'
+import { downloadRemoteFileByBlob } from '../../foundation/files'
+import { useI18nMessageGlobal } from '../../foundation/locales'
+import { dataOf } from '../../foundation/request'
+import { toast } from '../../foundation/toast'
+import type { MenuItem } from '../../foundation/widgets/PopoverMenu.vue'
+import { useDataCenterStore } from './data-center-store'
+import { type RecordPlace, reportRecordEvent } from './record-events'
+import { simulTitleOf } from './record-labels'
+import type { TranslationRecord } from './record-model'
+
+type DocumentDetail = DocumentFiles & Pick<TranslationRecord, 'fileType'>
+type InterpretationDetail = Pick<TranslationRecord, 'title' | 'createTime'> & {
+  sourceAudioUrl?: string
+}
+
+interface FilesHost {
+  place: RecordPlace
+  /** The record as it is shown now. */
+  record: () => TranslationRecord
+  /** The document's details, where the host has them already. */
+  detail?: () => DocumentDetail | undefined
+}
+
+/** The hosts that fetch or save a file. Cards come and go while the list is scrolled, so it stands here. */
+const savingHosts = reactive(new Set<string>())
+
+/** Saves what there is of one record as a file, from its card and from its details alike. */
+export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
+  const store = useDataCenterStore()
+  const { globalLocaleMsg } = useI18nMessageGlobal()
+
+  /** Of a PDF the user chooses between two forms; other documents come in their own. */
+  async function downloadDocument(choice?: FormChoice) {
+    const record = shown()
+    if (savingHosts.has(hostKey(record))) return
+    const form = choice ?? record.fileType ?? ''
+    const format = place === 'detail' ? form : formatOf(form)
+    reportRecordEvent('click_document_download_web', record, { document_result_format: format })
+    try {
+      const found =
+        detail?.() ??
+        (await whileSaving(record, () => fetchDetail<DocumentDetail>(record, 'web', 'doc')))
+      await downloadForm(found, choice ?? found.fileType ?? '')
+    } catch (error) {
+      showFailure(error)
+    }
+  }
+
+  async function whileSaving<Result>(record: TranslationRecord, work: () => Promise<Result>) {
+    const key = hostKey(record)
+    savingHosts.add(key)
+    try {
+      return await work()
+    } finally {
+      savingHosts.delete(key)
+    }
+  }
+
+  async function fetchDetail<Detail>(
+    { recordId, favorId }: TranslationRecord,
+    platform: string,
+    type: string,
+  ) {
+    const reply =
+      store.listType === 'history'
+        ? await fetchRecordDetail<Detail>(platform, type, { recordId })
+        : await fetchFavorDetail<Detail>(platform, type, { favorId: favorId ?? '' })
+    return dataOf(reply)
+  }
+
+  const hostKey = (record: TranslationRecord) =>
+    `${place}:${store.listType}:${store.identityOf(record)}`
+
+  const isSaving = computed(() => savingHosts.has(hostKey(shown())))
+
+  /** Saves an interpretation's recording or its bilingual document. */
+  async function exportSimul(choice: 'audio' | 'doc') {
+    const record = shown()
+    if (savingHosts.has(hostKey(record))) return
+    reportExport(choice, record)
+    // The list, and the record in the drawer, may be others when the service has answered.
+    const asked = { ...record }
+    const isSameOwner = holdOwner()
+    const save = choice === 'audio' ? saveAudio : saveText
+    try {
+      await whileSaving(record, () => save(asked, isSameOwner))
+    } catch (error) {
+      if (isSameOwner()) showFailure(error)
+    }
+  }
+
+  function reportExport(choice: 'audio' | 'doc', record: TranslationRecord) {
+    const isAi = record.scene === 'ai-simul'
+    const id = isAi
+      ? `click_AVantra_${choice === 'audio' ? 'downloadaudio' : 'downloadfile'}_web${place}`
+      : `click_Aivantra_${choice === 'audio' ? 'downloadvideo' : 'downloadtext'}`
+    reportRecordEvent(id, record)
+  }
+
+  async function saveAudio(record: TranslationRecord, isSameOwner: () => boolean) {
+    const { link, named } = await findAudio(record)
+    if (!link) return showNothing()
+    const end = store.startExportSimulAudio(record)
+    try {
+      await downloadRemoteFileByBlob(link, `${simulTitleOf(named)}.mp3`, isSameOwner)
+    } finally {
+      end()
+    }
+  }
+
+  async function findAudio(record: TranslationRecord) {
+    if (record.scene === 'ai-simul') {
+      return { link: await requestExport(record, 'export_source_audio_type'), named: record }
+    }
+    const found = await fetchDetail<InterpretationDetail>(record, store.activePlatform, 'simul')
+    const { title, createTime } = record
+    const own = { title: found.title || title, createTime: found.createTime || createTime }
+    return { link: found.sourceAudioUrl, named: place === 'list' ? own : record }
+  }
+
+  async function saveText(record: TranslationRecord, isSameOwner: () => boolean) {
+    const isAi = record.scene === 'ai-simul'
+    const type = isAi ? 'export_call_bilingual_text_type' : 'export_bilingual_text_type'
+    const link = await requestExport(record, type)
+    if (!link) return showNothing()
+    await downloadRemoteFileByBlob(link, `${simulTitleOf(record)}.docx`, isSameOwner)
+  }
+
+  /** Without an id, as without a link in the reply, there is nothing to save. */
+  async function requestExport(record: TranslationRecord, type: SimulExportRequest['type']) {
+    const { recordId, favorId, scene } = record
+    const options = scene === 'ai-simul' ? { variant: 'ai-simul' } : undefined
+    const isHistory = store.listType === 'history'
+    if (isHistory ? !recordId : !favorId) return undefined
+    const reply = isHistory
+      ? await exportSimulRecordText({ recordId, type }, options)
+      : await exportFavorRecordText({ favorId: favorId ?? '', type }, options)
+    return dataOf(reply)?.downloadLink
+  }
+
+  const showNothing = () => toast.warning(globalLocaleMsg('common.emptyContent'))
+
+  function showFailure(error: unknown) {
+    console.error(place === 'list' ? '[card]' : '[card-drawer]', error)
+    toast.error(globalLocaleMsg('common.networkErrorWarn'))
+  }
+
+  const text = (key: string) => globalLocaleMsg(`dataCenter.${key}`)
+  const exports = computed<MenuItem[]>(() => [
+    { text: text('exportSimulAudio'), icon: 'yinpin', act: () => exportSimul('audio') },
+    { text: text('exportSimulDoc'), icon: 'doc-2', act: () => exportSimul('doc') },
+  ])
+
+  return { downloadDocument, downloads: formChoices(downloadDocument), exports, isSaving }
+}
