@@ -192,3 +192,29 @@ it('keeps the name of a turn from its first words until the reset', () => {
   expect(segmenter.snapshotPaired()).toMatchObject([{ source: { finalText: 'b' } }])
   expect(segmenter.snapshotPaired()[0]!.turnId).not.toBe(turn!.turnId)
 })
+
+it('changes only the last two turns and what comes after them', () => {
+  let seed = 1
+  const one = <T>(...choices: T[]) => {
+    seed = (seed * 48271) % 2147483647
+    return choices[seed % choices.length]!
+  }
+  let known: ReturnType<typeof segmenter.snapshotPaired> = []
+  for (let end = 0; end < 400; end++) {
+    const text = one('word ', '! word', '。', ' ', '')
+    const ingest = one('ingestIat', 'ingestIts') as 'ingestIat' | 'ingestIts'
+    const serial = one(end, undefined)
+    if (one(true, false, false, false)) segmenter.segmentBySerial([end - 1, end - 2])
+    if (one(...Array(30).fill(false), true)) segmenter.forceSegmentation()
+    segmenter[ingest](result(text, one(true, false), one(true, false, false), end, end, '', serial))
+
+    const from = Math.max(0, known.length - 2)
+    const options = { includeEmptyCurrent: true }
+    known = [...known.slice(0, from), ...segmenter.snapshotPaired({ ...options, from })]
+    const whole = segmenter.snapshotPaired(options)
+    const read = (turns: typeof whole) =>
+      turns.map(({ turnId, source, target }) => [turnId, source?.finalText, target?.finalText])
+    expect(read(known)).toEqual(read(whole))
+  }
+  expect(known.length).toBeGreaterThan(50)
+})

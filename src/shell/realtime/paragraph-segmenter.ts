@@ -78,11 +78,12 @@ export class ParagraphSegmenter {
     return this.#snapshot(true)
   }
 
-  snapshotPaired({ includeEmptyCurrent = false } = {}): PairedParagraph[] {
-    const { source, target } = this.#snapshot(includeEmptyCurrent)
+  /** From the given turn on; the last two that were there before may still change, all others stay. */
+  snapshotPaired({ includeEmptyCurrent = false, from = 0 } = {}): PairedParagraph[] {
+    const { source, target } = this.#snapshot(includeEmptyCurrent, from)
     const turns = source.length > target.length ? source : target
     return turns.map((_, index) => ({
-      turnId: this.#turnIds[index] ?? this.#currentTurnId,
+      turnId: this.#turnIds[from + index] ?? this.#currentTurnId,
       source: source[index],
       target: target[index],
       sourceFinal: source[index]?.pendingText === '',
@@ -161,23 +162,25 @@ export class ParagraphSegmenter {
 
   #land(source: Results, target: Results) {
     if (!textOf(source).trim() && !textOf(target).trim()) return
-    this.#source.landed = withNext(this.#source.landed, landedParagraph(source))
-    this.#target.landed = withNext(this.#target.landed, landedParagraph(target))
+    append(this.#source.landed, landedParagraph(source))
+    append(this.#target.landed, landedParagraph(target))
     this.#turnIds.push(this.#currentTurnId)
     this.#currentTurnId = randomUUID()
   }
 
-  #snapshot(includeEmpty: boolean): ParagraphSnapshot {
+  #snapshot(includeEmpty: boolean, from = 0): ParagraphSnapshot {
     return {
-      source: paragraphsOf(this.#source, includeEmpty),
-      target: paragraphsOf(this.#target, includeEmpty),
+      source: paragraphsOf(this.#source, includeEmpty, from),
+      target: paragraphsOf(this.#target, includeEmpty, from),
     }
   }
 }
 
-function paragraphsOf(side: Side, includeEmpty: boolean) {
+function paragraphsOf(side: Side, includeEmpty: boolean, from: number) {
+  const paragraphs = side.landed.slice(from)
   const current = currentParagraph(side, includeEmpty)
-  return current ? withNext(side.landed, current) : side.landed
+  if (current) append(paragraphs, current)
+  return paragraphs
 }
 
 function currentParagraph(side: Side, includeEmpty: boolean): Paragraph | undefined {
@@ -223,12 +226,12 @@ function findMatchPoint(results: SpeechResult[], time: number) {
  * Punctuation that arrives with the next paragraph belongs to the end of the one before. All others stay
  * the same objects, so that whoever has seen them knows them again.
  */
-function withNext(paragraphs: Paragraph[], next: Paragraph) {
+function append(paragraphs: Paragraph[], next: Paragraph) {
   const previous = paragraphs.at(-1)
   const { punctuation, rest } = extractLeadingPunctuation(next.finalText)
-  if (!previous || !punctuation) return [...paragraphs, next]
+  if (!previous || !punctuation) return void paragraphs.push(next)
   const ended = { ...previous, finalText: previous.finalText + punctuation }
-  return [...paragraphs.slice(0, -1), ended, { ...next, finalText: rest }]
+  paragraphs.splice(-1, 1, ended, { ...next, finalText: rest })
 }
 
 export function extractLeadingPunctuation(text: string) {

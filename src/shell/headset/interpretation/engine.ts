@@ -35,11 +35,10 @@ export interface EngineOptions {
 
 /** What follows from the session as it stands is worked out whenever somebody asks. */
 type Derived = 'canResume' | 'disconnectedSide' | 'translationElapsedMs'
+type Published = keyof TranscriptPublisher['published']
 
-const idleSnapshot = (): Omit<AiSimulSnapshot, Derived> => ({
+const idleSnapshot = (): Omit<AiSimulSnapshot, Derived | Published> => ({
   status: 'idle',
-  transcriptRevision: 0,
-  transcriptItems: [],
   listening: { self: 'bilingual', peer: 'bilingual' },
 })
 
@@ -59,11 +58,7 @@ export class Engine {
 
   constructor(readonly options: EngineOptions) {
     this.headset = options.headset
-    this.publisher = new TranscriptPublisher(this.transcripts, (patch, items) => {
-      this.snapshot.transcriptRevision = patch.revision
-      this.snapshot.transcriptItems = items
-      this.emit(patch)
-    })
+    this.publisher = new TranscriptPublisher(this.transcripts, patch => this.emit(patch))
   }
 
   emit(event: AiSimulSessionEvent) {
@@ -71,7 +66,7 @@ export class Engine {
   }
 
   getSnapshot(): AiSimulSnapshot {
-    return { ...structuredClone(this.snapshot), ...this.#derived }
+    return { ...structuredClone(this.snapshot), ...this.#derived, ...this.publisher.published }
   }
 
   success(): AiSimulCommandResult {
@@ -89,6 +84,8 @@ export class Engine {
 
   /** Begins anew, for a start or after an end. */
   resetSnapshot(change: Partial<Engine['snapshot']> = {}) {
+    this.transcripts.reset()
+    this.publisher.reset()
     this.snapshot = { ...idleSnapshot(), ...change }
     this.log = undefined
   }

@@ -35,8 +35,6 @@ export async function startSession(
     return engine.failure(error)
   }
 
-  engine.transcripts.reset()
-  engine.publisher.reset()
   engine.resetSnapshot({ status: 'starting', listening })
   engine.log = log
   engine.emitStatus()

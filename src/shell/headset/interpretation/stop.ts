@@ -107,7 +107,6 @@ async function saveRecords(session: Session, deadline: number) {
 /** Gives back all that a session holds, by the deadline also without the headset's word. */
 export async function cleanUp(session: Session, deadline = performance.now() + STOP_DEADLINE_MS) {
   const { engine, headset } = session
-  engine.publisher.reset()
   clearInterval(session.durationTimer)
   clearTimeout(session.noContentTimer)
   clearTimeout(session.silenceTimer)

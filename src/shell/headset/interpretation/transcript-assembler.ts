@@ -12,19 +12,16 @@ interface RouteLanguages {
 
 type SyntheticItem = Omit<AiSimulTranscriptItem, 'turnId' | 'order'>
 
-/** A turn as it was last shown; most never change again. */
-interface KnownTurn {
+interface Turn {
   order: number
-  source?: PairedParagraph['source']
-  target?: PairedParagraph['target']
+  /** Absent while it has no words. */
   item?: AiSimulTranscriptItem
 }
 
 class Side {
   readonly segmenter = new ParagraphSegmenter()
   readonly filters = { iat: new SerialFilter(), its: new SerialFilter() }
-  readonly turns = new Map<string, KnownTurn>()
-  items: AiSimulTranscriptItem[] = []
+  turns: Turn[] = []
 
   resetTransportState() {
     this.segmenter.resetTransportState()
@@ -34,15 +31,15 @@ class Side {
 
   reset() {
     this.segmenter.reset()
-    this.turns.clear()
-    this.items = []
+    this.turns = []
     this.resetTransportState()
   }
 }
 
 export class TranscriptAssembler {
   readonly #sides = { local: new Side(), remote: new Side() }
-  #synthetic: AiSimulTranscriptItem[] = []
+  /** What has come since it was last asked for, by order. */
+  #changes = new Map<number, AiSimulTranscriptItem | undefined>()
   #order = 0
   #revision = 0
 
@@ -77,40 +74,42 @@ export class TranscriptAssembler {
 
   /** Adds a turn that nobody spoke. */
   append(item: SyntheticItem, order = this.reserveOrder()) {
-    this.#synthetic.push({ ...item, turnId: `synthetic:${item.side}:${order}`, order })
+    this.#changes.set(order, { ...item, turnId: `synthetic:${item.side}:${order}`, order })
     this.#revision += 1
   }
 
+  /** Only the last turns may have changed, so that a word costs the same after hours. */
   rebuildSide(name: AiSimulSide, languages: RouteLanguages) {
-    const side = this.#sides[name]
-    side.items = side.segmenter.snapshotPaired({ includeEmptyCurrent: true }).flatMap(turn => {
-      const turnId = `${name}:${turn.turnId}`
-      const known = side.turns.get(turnId)
-      const { source, target } = turn
-      if (known && known.source === source && known.target === target) return known.item ?? []
-      const order = known?.order ?? this.reserveOrder()
-      const spoken = speechItem(turn, name, languages)
-      const item = hasText(spoken) ? { ...spoken, turnId, order } : undefined
-      side.turns.set(turnId, { order, source, target, item })
-      return item ?? []
-    })
+    const { segmenter, turns } = this.#sides[name]
+    const from = Math.max(0, turns.length - 2)
+    const latest = segmenter.snapshotPaired({ includeEmptyCurrent: true, from })
+    for (const [place, paragraphs] of latest.entries()) {
+      turns[from + place] ??= { order: this.reserveOrder() }
+      const turn = turns[from + place]!
+      // A turn keeps the languages in which it was spoken, also after a switch.
+      const spoken = speechItem(paragraphs, name, turn.item ?? languages)
+      const { order } = turn
+      const turnId = `${name}:${paragraphs.turnId}`
+      turn.item = hasText(spoken) ? { ...spoken, turnId, order } : undefined
+      this.#changes.set(order, turn.item)
+    }
   }
 
-  snapshot() {
-    const { local, remote } = this.#sides
-    const items = [...this.#synthetic, ...local.items, ...remote.items]
-    items.sort((one, other) => one.order - other.order)
-    return { revision: this.#revision, items }
+  /** What has changed since the last call, in order; turns that have lost their words have no item. */
+  takeChanges() {
+    const changes = [...this.#changes].sort(([one], [other]) => one - other)
+    this.#changes.clear()
+    return { revision: this.#revision, changes }
   }
 
   /** The newest turn of a route whose translation can be spoken. */
   latestSpeechTurnId(side: AiSimulSide) {
-    return this.#sides[side].items.findLast(item => item.translatedText.trim())?.turnId
+    return this.#sides[side].turns.findLast(({ item }) => item?.translatedText.trim())?.item?.turnId
   }
 
   /** Whether anybody has been understood. */
   hasSpeech() {
-    return Object.values(this.#sides).some(({ items }) => items.length > 0)
+    return Object.values(this.#sides).some(({ turns }) => turns.some(({ item }) => item))
   }
 
   /** For new connections, which count their results anew. */
@@ -130,7 +129,7 @@ export class TranscriptAssembler {
 
   reset() {
     for (const side of Object.values(this.#sides)) side.reset()
-    this.#synthetic = []
+    this.#changes.clear()
     this.#order = 0
     this.#revision = 0
   }
@@ -149,7 +148,6 @@ function speechItem(
   return {
     kind: 'speech',
     side,
-    // A turn keeps the languages in which it was spoken, also after a switch.
     sourceLang: source?.lang || languages.sourceLang,
     targetLang: target?.lang || languages.targetLang,
     sourceText: textOf(source),

@@ -1,21 +1,33 @@
 /** Tells the windows what has changed in the transcript, at most every 80 ms while words come in. */
-import type { AiSimulSessionEvent, AiSimulTranscriptItem } from '../../bridge/contract'
+import { isDeepStrictEqual } from 'node:util'
+import type {
+  AiSimulSessionEvent,
+  AiSimulSnapshot,
+  AiSimulTranscriptItem,
+} from '../../bridge/contract'
 import type { TranscriptAssembler } from './transcript-assembler'
 
 const TRANSCRIPT_PUBLISH_INTERVAL_MS = 80
 
-type Patch = Extract<AiSimulSessionEvent, { type: 'transcriptPatch' }>
+export type Patch = Extract<AiSimulSessionEvent, { type: 'transcriptPatch' }>
 
 export class TranscriptPublisher {
   #timer: NodeJS.Timeout | undefined
   #publishedAt = Number.NEGATIVE_INFINITY
   #revision = 0
-  #items: AiSimulTranscriptItem[] = []
+  /** What the windows know, each turn at the place of its order. */
+  #items: (AiSimulTranscriptItem | undefined)[] = []
 
   constructor(
     private readonly transcripts: TranscriptAssembler,
-    private readonly send: (patch: Patch, items: AiSimulTranscriptItem[]) => void,
+    private readonly send: (patch: Patch) => void,
   ) {}
+
+  /** The transcript as the windows have been told of it; the next patch follows on it. */
+  get published(): Pick<AiSimulSnapshot, 'transcriptRevision' | 'transcriptItems'> {
+    const transcriptItems = this.#items.filter(item => item !== undefined)
+    return { transcriptRevision: this.#revision, transcriptItems }
+  }
 
   publish(immediate = false) {
     if (immediate) return this.#flush()
@@ -37,37 +49,23 @@ export class TranscriptPublisher {
 
   #flush() {
     this.#cancel()
-    const { revision, items } = this.transcripts.snapshot()
-    const published = new Map(this.#items.map(item => [item.turnId, item]))
-    const upserts = items.filter(item => !isSame(published.get(item.turnId), item))
-    for (const { turnId } of items) published.delete(turnId)
+    const { revision, changes } = this.transcripts.takeChanges()
     const patch: Patch = {
       type: 'transcriptPatch',
       baseRevision: this.#revision,
       revision,
-      upserts,
-      removedTurnIds: [...published.keys()],
+      upserts: [],
+      removedTurnIds: [],
     }
-    this.#items = items
+    for (const [order, item] of changes) {
+      const known = this.#items[order]
+      if (isDeepStrictEqual(known, item)) continue
+      this.#items[order] = item
+      if (item) patch.upserts.push(item)
+      else if (known) patch.removedTurnIds.push(known.turnId)
+    }
     this.#revision = revision
     this.#publishedAt = performance.now()
-    this.send(patch, items)
+    this.send(patch)
   }
 }
-
-const fields: (keyof AiSimulTranscriptItem)[] = [
-  'order',
-  'kind',
-  'side',
-  'sourceLang',
-  'targetLang',
-  'sourceText',
-  'translatedText',
-  'sourceFinal',
-  'translatedFinal',
-  'beginMs',
-  'endMs',
-]
-
-const isSame = (one: AiSimulTranscriptItem | undefined, other: AiSimulTranscriptItem) =>
-  one === other || (one !== undefined && fields.every(field => one[field] === other[field]))

@@ -1,12 +1,17 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { AiSimulTranscriptUpdate } from './route-reply'
 import { TranscriptAssembler } from './transcript-assembler'
+import { type Patch, TranscriptPublisher } from './transcript-publisher'
 
 const languages = { sourceLang: 'en-US', targetLang: 'cmn-Hans-CN' }
 let transcript: TranscriptAssembler
+let publisher: TranscriptPublisher
+let patches: Patch[]
 
 beforeEach(() => {
   transcript = new TranscriptAssembler()
+  patches = []
+  publisher = new TranscriptPublisher(transcript, patch => patches.push(patch))
 })
 
 const take = (change: Partial<AiSimulTranscriptUpdate>, pair = languages) =>
@@ -14,8 +19,11 @@ const take = (change: Partial<AiSimulTranscriptUpdate>, pair = languages) =>
     { side: 'remote', type: 'iat', text: 'a', final: false, segmentStart: false, ...change },
     pair,
   )
-const texts = () =>
-  transcript.snapshot().items.map(({ sourceText, translatedText }) => [sourceText, translatedText])
+const items = () => {
+  publisher.publish(true)
+  return publisher.published.transcriptItems
+}
+const texts = () => items().map(({ sourceText, translatedText }) => [sourceText, translatedText])
 
 it('drops what comes late or twice, but no beginning of a paragraph', () => {
   expect(take({ final: true, textSerial: 7 })).toBe(true)
@@ -58,8 +66,27 @@ it('keeps the languages of earlier turns after a switch', () => {
   take({ text: 'Hello', final: true })
   transcript.forceSegmentation({ local: languages, remote: languages })
   take({ text: 'Bonjour' }, { ...languages, sourceLang: 'fr-FR' })
-  expect(transcript.snapshot().items.map(({ sourceLang }) => sourceLang)).toEqual([
-    'en-US',
-    'fr-FR',
+  expect(items().map(({ sourceLang }) => sourceLang)).toEqual(['en-US', 'fr-FR'])
+})
+
+it('tells the windows of each turn that has changed, and of no other', () => {
+  for (const text of ['One', 'Two', 'Three']) take({ text, final: true, segmentStart: true })
+  const [one, two, three] = items()
+  take({ text: ' ' })
+  take({ text: 'Three', side: 'local' })
+  const [, , , other] = items()
+  take({ text: '! Four', final: true })
+  take({ text: '', side: 'local' })
+  items()
+  take({ text: 'Five', final: true, segmentStart: true })
+  take({ text: 'Three', side: 'local' })
+  items()
+
+  const ended = { turnId: three!.turnId, sourceText: 'Three! Four' }
+  expect(patches).toMatchObject([
+    { baseRevision: 0, revision: 3, upserts: [one, two, three], removedTurnIds: [] },
+    { baseRevision: 3, revision: 5, upserts: [other], removedTurnIds: [] },
+    { baseRevision: 5, revision: 7, upserts: [ended], removedTurnIds: [other!.turnId] },
+    { baseRevision: 7, revision: 9, upserts: [ended, other, { order: 4, sourceText: 'Five' }] },
   ])
 })
