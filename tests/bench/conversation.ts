@@ -1,12 +1,16 @@
 import { once } from 'node:events'
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
 import { WebSocket, WebSocketServer } from 'ws'
-import { startService } from '../../service/server'
+import { type Service, startService } from '../../service/server'
 import { replyFrame } from '../../service/speech-cloud/frame'
 import { type App, launch } from '../app'
 import { connectHeadset, conversationOptions, followSession } from '../conversation'
+import { signIn } from '../page-stores'
 import { type Figure, median } from './figure'
+import { longestFrame } from './frames'
 
 const SPEECH = Buffer.alloc(400, 1)
 
@@ -35,7 +39,7 @@ async function timeToPlayer({ standIns }: App, send: () => void) {
   const file = join(standIns, 'headset.played.nearEnd')
   const size = () => (existsSync(file) ? statSync(file).size : 0)
   // No two pieces of speech shall meet.
-  await new Promise(resolve => setTimeout(resolve, 60))
+  await wait(60)
   const before = size()
   const begin = performance.now()
   send()
@@ -79,19 +83,46 @@ export const translatedSpeech: Figure = {
   },
 }
 
-/** Megabytes of the shell's objects, without what is only waiting to be collected. */
-async function memoryOf({ output }: App) {
+/** Asks the shell, which was started with `inspected`, through its debugger. */
+const inspected = { NODE_OPTIONS: '--inspect=0' }
+async function inspect({ output }: App, method: string, params = {}) {
   const debug = new WebSocket(/ws:\/\/\S+/.exec(output)![0])
   await once(debug, 'open')
-  const ask = async (method: string) => {
-    debug.send(JSON.stringify({ id: 1, method }))
-    const [reply] = await once(debug, 'message')
-    return JSON.parse(`${reply}`).result
-  }
-  await ask('HeapProfiler.collectGarbage')
-  const { usedSize } = await ask('Runtime.getHeapUsage')
+  debug.send(JSON.stringify({ id: 1, method, params }))
+  const [reply] = await once(debug, 'message')
   debug.close()
+  return JSON.parse(`${reply}`).result
+}
+
+/** Megabytes of the shell's objects, without what is only waiting to be collected. */
+async function memoryOf(app: App) {
+  await inspect(app, 'HeapProfiler.collectGarbage')
+  const { usedSize } = await inspect(app, 'Runtime.getHeapUsage')
   return usedSize / 1024 / 1024
+}
+
+/** Lets both sides take turns; each says its sentence word by word, where there is a `pause` between the words. */
+function talk({ control }: Service) {
+  const { tell } = control.conversations
+  let turns = 0
+  return async (count: number, pause?: number) => {
+    for (const end = turns + count; turns < end; turns++) {
+      const side = turns % 2 ? 'local' : 'remote'
+      const times = [turns * 3000, turns * 3000 + 2000]
+      const text = `This is what was said in turn ${turns}.`
+      const result = { r: text, pgs: true, textserial: turns + 1 }
+      const start = { segmentstart: true, segmentserial: [turns + 1, turns + 1] }
+      for (let words = 5; pause && words < text.length; words += 5) {
+        const part = { ...result, ...(words === 5 && start), r: text.slice(0, words), pgs: false }
+        tell(side, { t: 'iat', iatresulttime: times, ...part })
+        await wait(pause)
+      }
+      tell(side, { t: 'iat', iatresulttime: times, ...(!pause && start), ...result })
+      tell(side, { t: 'its', itsrinfo: { itsreqtim: times }, ...result })
+      tell(side, { t: 'tts', l: true }, SPEECH)
+      await wait(pause)
+    }
+  }
 }
 
 export const longConversation: Figure = {
@@ -101,25 +132,10 @@ export const longConversation: Figure = {
   unit: 'MB',
   rounds: 1,
   async prepare() {
-    const { app, service, session, end } = await converse({ NODE_OPTIONS: '--inspect=0' })
-    const { tell } = service.control.conversations
-    let turns = 0
+    const { app, service, session, end } = await converse(inspected)
+    const say = talk(service)
     async function speakUntil(count: number) {
-      for (; turns < count; turns++) {
-        const side = turns % 2 ? 'local' : 'remote'
-        const times = [turns * 3000, turns * 3000 + 2000]
-        const text = `This is what was said in turn ${turns}.`
-        const result = { r: text, pgs: true, textserial: turns + 1 }
-        const start = { segmentstart: true, segmentserial: [turns + 1, turns + 1] }
-        for (let words = 5; words < text.length; words += 5) {
-          const part = { ...result, ...(words === 5 && start), r: text.slice(0, words), pgs: false }
-          tell(side, { t: 'iat', iatresulttime: times, ...part })
-        }
-        tell(side, { t: 'iat', iatresulttime: times, ...result })
-        tell(side, { t: 'its', itsrinfo: { itsreqtim: times }, ...result })
-        tell(side, { t: 'tts', l: true }, SPEECH)
-        await new Promise(resolve => setTimeout(resolve, 10))
-      }
+      await say(500, 1)
       const { transcriptItems } = await session.snapshot()
       if (transcriptItems.length !== count)
         throw new Error(`${transcriptItems.length} turns in place of ${count}`)
@@ -127,4 +143,66 @@ export const longConversation: Figure = {
     }
     return { bare: () => speakUntil(500), ours: () => speakUntil(1000), end }
   },
+}
+
+/** Speaks a turn at the pace of speech after many others, with the conversation on the screen. */
+const afterHours =
+  (measure: (app: App, page: Page, speak: () => Promise<unknown>) => Promise<number>) =>
+  async () => {
+    const { app, service, session, end } = await converse(inspected)
+    const page = await app.window('main')
+    await signIn(app, page, '13800000001')
+    await page.evaluate(() => location.assign('#/ai-simultaneous-interpretation'))
+    const say = talk(service)
+    async function speakAfter(turns: number) {
+      const { transcriptItems } = await session.snapshot()
+      await say(turns - transcriptItems.length)
+      // The two sides come over connections of their own, and either may be behind.
+      const last = page.getByText(new RegExp(`in turn (${turns - 2}|${turns - 1})\\.`)).first()
+      await last.waitFor({ timeout: 300_000 })
+      await wait(1000)
+      return measure(app, page, () => say(TURNS, 80))
+    }
+    return { bare: () => speakAfter(100), ours: () => speakAfter(7200), end }
+  }
+const TURNS = 20
+
+export const turnInShell: Figure = {
+  name: "the shell's work for a turn of a conversation after 7,200 turns, against 100",
+  aim: 1.3,
+  rounds: 1,
+  prepare: afterHours(async (app, _, speak) => {
+    const work = async () => {
+      const expression = '(({ user, system }) => user + system)(process.cpuUsage())'
+      const { result } = await inspect(app, 'Runtime.evaluate', { expression })
+      return result.value / 1000
+    }
+    const before = await work()
+    await speak()
+    return ((await work()) - before) / TURNS
+  }),
+}
+
+export const turnInPage: Figure = {
+  name: "the page's work for a turn of a conversation after 7,200 turns, against 100",
+  aim: 1.3,
+  rounds: 1,
+  prepare: afterHours(async (_, page, speak) => {
+    const debug = await page.context().newCDPSession(page)
+    await debug.send('Performance.enable', { timeDomain: 'threadTicks' })
+    const work = async () => {
+      const { metrics } = await debug.send('Performance.getMetrics')
+      return 1000 * metrics.find(({ name }) => name === 'ThreadTime')!.value
+    }
+    const before = await work()
+    await speak()
+    return ((await work()) - before) / TURNS
+  }),
+}
+
+export const turnFrames: Figure = {
+  name: 'longest frame while a conversation goes on after 7,200 turns, against 100',
+  aim: 'no frame over 50 ms',
+  rounds: 1,
+  prepare: afterHours((_, page, speak) => longestFrame(page, speak)),
 }

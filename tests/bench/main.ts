@@ -1,6 +1,12 @@
 import { longAnswer } from './answers'
 import { caption, longMeeting } from './captions'
-import { longConversation, translatedSpeech } from './conversation'
+import {
+  longConversation,
+  translatedSpeech,
+  turnFrames,
+  turnInPage,
+  turnInShell,
+} from './conversation'
 import { drawerOpening } from './drawer'
 import { explanation } from './explanation'
 import { measure } from './figure'
@@ -30,6 +36,9 @@ const figures = [
   termbaseKey,
   translatedSpeech,
   longConversation,
+  turnInShell,
+  turnInPage,
+  turnFrames,
 ]
 const wanted = process.env.BENCH
 for (const figure of figures) if (!wanted || figure.name.includes(wanted)) await measure(figure)

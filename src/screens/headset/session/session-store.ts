@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowReactive, shallowRef } from 'vue'
 import { createQueue } from '@/common/queue'
 import type {
   AiSimulCommandResult,
@@ -56,6 +56,9 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
   /** Another one for each session. */
   let sessionId = {}
 
+  /** Edited in place: after hours a new word must not draw all that was said before. */
+  const allItems = () => shallowReactive(snapshot.value.transcriptItems)
+
   const isIdle = () => snapshot.value.status === 'idle'
 
   const transcript = createCatchUp({
@@ -73,7 +76,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
     if (pulled.status === 'idle') {
       // What the user chose for the next session is known here alone.
       snapshot.value = isIdle() ? { ...pulled, listening } : pulled
-    } else if (pulled.transcriptRevision < transcriptRevision) {
+    } else if (pulled.transcriptRevision <= transcriptRevision) {
       snapshot.value = { ...pulled, transcriptRevision, transcriptItems }
     } else {
       snapshot.value = pulled
@@ -151,14 +154,11 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
   }
 
   function applyPatch(patch: Extract<AiSimulSessionEvent, { type: 'transcriptPatch' }>) {
-    const { transcriptRevision, transcriptItems } = snapshot.value
+    const { transcriptRevision } = snapshot.value
     if (patch.revision <= transcriptRevision) return
     if (patch.baseRevision !== transcriptRevision) return transcript.reach(patch.revision)
-    snapshot.value = {
-      ...snapshot.value,
-      transcriptItems: patchTranscript(transcriptItems, patch),
-      transcriptRevision: patch.revision,
-    }
+    patchTranscript(allItems(), patch)
+    snapshot.value.transcriptRevision = patch.revision
   }
 
   function followPlayback({ turnId, playing }: Extract<AiSimulSessionEvent, { type: 'playback' }>) {
@@ -323,8 +323,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
     isPaused: computed(() => snapshot.value.status === 'paused'),
     transcriptItems: computed(() => {
       const side = { source: 'remote', target: 'local', bilingual: undefined }[displayContent.value]
-      const { transcriptItems } = snapshot.value
-      return side ? transcriptItems.filter(item => item.side === side) : transcriptItems
+      return side ? allItems().filter(item => item.side === side) : allItems()
     }),
     initialize,
     start,

@@ -101,7 +101,7 @@ beforeEach(() => {
   state = idleSnapshot()
   user.session = 's1'
   // It reads the state when the request arrives.
-  engine.getSnapshot.mockImplementation(() => Promise.resolve().then(() => state))
+  engine.getSnapshot.mockImplementation(() => Promise.resolve().then(() => structuredClone(state)))
   engine.onEvent.mockImplementation(listener => {
     emit = listener
     return () => {}

@@ -33,22 +33,19 @@ export function withStatus(snapshot: AiSimulSnapshot, event: StatusEvent): AiSim
   }
 }
 
-/** The transcript after a patch that follows on it; items that the patch leaves alone stay the same. */
+/** Brings a transcript to where the patch that follows on it leads. */
 export function patchTranscript(
   items: AiSimulSnapshot['transcriptItems'],
   { upserts, removedTurnIds }: Pick<TranscriptPatch, 'upserts' | 'removedTurnIds'>,
 ) {
-  const next =
-    removedTurnIds.length > 0
-      ? items.filter(({ turnId }) => !removedTurnIds.includes(turnId))
-      : [...items]
-  let isOrdered = true
-  for (const item of upserts) {
-    // What changes is nearly always among the newest.
-    const index = next.findLastIndex(({ turnId }) => turnId === item.turnId)
-    if (next[index]?.order !== item.order) isOrdered = false
-    if (index < 0) next.push(item)
-    else next[index] = item
+  for (const turnId of removedTurnIds) {
+    const place = items.findLastIndex(item => item.turnId === turnId)
+    if (place >= 0) items.splice(place, 1)
   }
-  return isOrdered ? next : next.sort((a, b) => a.order - b.order)
+  for (const item of upserts) {
+    // What changes is nearly always among the newest, and keeps its order.
+    const place = items.findLastIndex(({ order }) => order <= item.order)
+    if (items[place]?.order === item.order) items[place] = item
+    else items.splice(place + 1, 0, item)
+  }
 }
