@@ -10,8 +10,8 @@ import { removeOldLogs } from './log-file'
 import { endQuickAccess, startQuickAccess } from './quick-access'
 import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
 import {
+  getRecorderService,
   registerRecorderIpc,
-  releaseRecorder,
   serveSubtitleRelay,
   stopWithUnseenPage,
 } from './realtime'
@@ -69,7 +69,7 @@ export const quitAttempts: (() => void)[] = [closeOverlay, closePinsAtQuit]
 /** Releases what the features hold, once the quit is allowed. */
 export const releases: Step[] = [
   { run: releaseHeadset, failure: 'headset release failed:' },
-  { run: releaseRecorder, failure: 'recorder cleanup failed:' },
+  { run: () => getRecorderService().stopRecording(), failure: 'recorder cleanup failed:' },
   { run: destroyTazuRecorderService, failure: 'ta-zu cleanup failed:' },
   { run: releaseCaptureModule, failure: 'uninitialize failed:' },
   { run: unregisterShortcuts, failure: 'Failed to unregister global shortcuts:' },

@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { app } from 'electron'
+import { createQueue } from '@/common/queue'
 import { PAUSES, tryRename, writeWhole } from './whole-file'
 
 type Stored = Record<string, unknown>
@@ -13,7 +14,7 @@ const files = new Set<JsonFile<unknown>>()
  * holds half a record, and one write follows the other.
  */
 export class JsonFile<T> {
-  #writes: Promise<void> = Promise.resolve()
+  readonly #inTurn = createQueue()
   /** What is on its way to the disk, where no text is the end of the file; readers see it already. */
   #pending: { text?: string } | undefined
   /** The process ends: what is still under way must not follow the last text. */
@@ -83,7 +84,7 @@ export class JsonFile<T> {
 
   #become(next: { text?: string }) {
     this.#pending = next
-    const done = this.#writes.then(async () => {
+    return this.#inTurn(async () => {
       try {
         if (this.#finished) return
         if (next.text === undefined) await rm(this.#path, { force: true })
@@ -92,8 +93,6 @@ export class JsonFile<T> {
         if (this.#pending === next) this.#pending = undefined
       }
     })
-    this.#writes = done.catch(() => {})
-    return done
   }
 
   #parse(text = '') {

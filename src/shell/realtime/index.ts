@@ -1,6 +1,5 @@
 export { type PairedParagraph, ParagraphSegmenter } from './paragraph-segmenter'
 export { recorderStatus, registerRecorderIpc } from './recorder-bridge'
-export { releaseRecorder } from './recorder-end'
 export { getRecorderService } from './recorder-service'
 export { serveSubtitleRelay } from './subtitle-relay'
 export { stopWithUnseenPage } from './subtitle-window'

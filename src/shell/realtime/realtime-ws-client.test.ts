@@ -24,7 +24,7 @@ it('leaves a connection that takes no more sound, and sends on the next what had
   const client = new RealtimeWsClient()
   onTestFinished(async () => {
     vi.restoreAllMocks()
-    await client.stop('fatal')
+    void client.stop()
     for (const socket of server.clients) socket.terminate()
     server.close()
   })

@@ -118,13 +118,13 @@ export class RealtimeWsClient {
     log('INFO', 'Resumed recording', this.#names)
   }
 
-  /** "user-end" completes the record, or reports that it could not; any other reason just leaves. */
-  async stop(reason: string) {
+  /** Completes the record, or reports that it could not. */
+  async stop() {
     clearTimeout(this.#reconnectTimer)
     try {
-      if (reason === 'user-end' && (await this.#completeRecord()) && this.#recordId)
+      if ((await this.#completeRecord()) && this.#recordId)
         this.#options.onRecordSaved?.(this.#recordId)
-      log('INFO', 'Stopped recording', { reason, ...this.#names })
+      log('INFO', 'Stopped recording', this.#names)
     } catch (error) {
       const message = messageOf(error)
       log('ERROR', 'Failed to stop gracefully', { error: message })

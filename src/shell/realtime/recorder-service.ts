@@ -53,11 +53,6 @@ export class RecorderService {
     return this.#status
   }
 
-  /** A record is open, or its end is still on the way to the service. */
-  isBusy() {
-    return this.#recording !== undefined || this.#endings.size > 0
-  }
-
   async startRecording(options: RecorderStartOptions): Promise<RecorderResult> {
     if (this.#isStarting) return refusal({ message: '正在启动录音，请勿重复点击' })
     this.#isStarting = true
@@ -139,15 +134,6 @@ export class RecorderService {
     if (recording.auth) Object.assign(recording.auth, auth)
   }
 
-  /** For the end of the process, which doesn't wait. */
-  cleanup() {
-    this.#stopCapture()
-    this.#recording?.client
-      ?.stop('fatal')
-      .catch(error => console.warn('[RecorderService] stop on cleanup failed:', error))
-    this.#recording = undefined
-  }
-
   async #start(options: RecorderStartOptions): Promise<RecorderResult> {
     if (this.#status === 'recording') return refusal({ message: '已在录音中' })
     const obstacle = findObstacle(options.recordType)
@@ -206,7 +192,7 @@ export class RecorderService {
     // A start that had to wait may have begun it only now.
     this.#halt('idle')
     if (!client) return
-    const ending = client.stop('user-end').finally(() => this.#endings.delete(ending))
+    const ending = client.stop().finally(() => this.#endings.delete(ending))
     this.#endings.add(ending)
   }
 

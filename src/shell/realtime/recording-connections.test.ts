@@ -71,7 +71,7 @@ it.each([
   ['has only answered before', false],
 ])('has saved the record where the service %s', async (_, isAnswered) => {
   answer(0, { t: 'ctr', recordid: 'one' })
-  const stopped = client.stop('user-end')
+  const stopped = client.stop()
   await vi.advanceTimersByTimeAsync(500)
   if (isAnswered) answer(0, { t: 'ctr', l: true })
   await vi.advanceTimersByTimeAsync(10_000)

@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import { join, posix } from 'node:path'
 import { app, type BrowserWindow, shell } from 'electron'
+import { createQueue } from '@/common/queue'
 import type {
   DownloadError,
   DownloadProgress,
@@ -26,8 +27,8 @@ interface DownloadContext extends Pick<DownloadResult, 'filePath' | 'fileName'> 
   controller: AbortController
 }
 
-/** Settles when no earlier download touches its file any more: the next one may want the same name. */
-let previousEnd: Promise<unknown> = Promise.resolve()
+/** A download begins when no earlier one touches its file any more: it may want the same name. */
+const inTurn = createQueue()
 
 /** Downloads the installer of an update for the main window's page and opens it. */
 export class DownloadManager {
@@ -70,10 +71,8 @@ export class DownloadManager {
     const download = { filePath, fileName, controller: new AbortController() }
     this.currentDownload = download
     this.downloadStatus = { state: 'downloading' }
-    const transfer = previousEnd.then(() => this.transfer(address, download))
-    previousEnd = transfer.catch(() => {})
     try {
-      const fileSize = await transfer
+      const fileSize = await inTurn(() => this.transfer(address, download))
       this.complete({ filePath, fileSize, fileName })
     } finally {
       if (this.currentDownload === download) this.currentDownload = undefined
