@@ -105,12 +105,14 @@ it('says when the list can’t be had, tries again, and drops a list that comes 
   expect(query).toContain('activeDevice=Vessla+A1+one-1')
 })
 
-it('lists the devices of whoever signs in after a login that has run out', async () => {
+it('goes with a login that has run out, and lists the devices of whoever signs in next', async () => {
   app.service.records.addSamples(userid)
   await open()
   await button('Unbind').first().waitFor()
   const user = await store<{ expire(): void }>(page, 'userLogin')
   await user.evaluate(user => user.expire())
+  await page.locator('.smart-hardware-page').waitFor({ state: 'detached' })
   await signIn(app, page, '13800000181')
+  await open()
   await page.getByText('No Hardware Devices Connected').waitFor()
 })
