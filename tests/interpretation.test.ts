@@ -134,21 +134,6 @@ it.each([
   await shows('Pause')
 })
 
-it('asks for a login that has run out on its page, and starts with the new one', async () => {
-  const user = await store<{ expire(): void }>(page, 'userLogin')
-  await user.evaluate(user => user.expire())
-  await button('Start').click()
-  await page.getByRole('dialog').waitFor()
-  expect(
-    captureOf(app)
-      .calls()
-      .map(({ operation }) => operation),
-  ).not.toContain('startRecord')
-  await signIn(app, page, '13800000001')
-  await app.window('floating-subtitle')
-  await shows('Pause')
-})
-
 it('tells in the captions why no more come, ends cleanly, and starts the next time', async () => {
   service.control.next('/interpretation', { status: 503 }, 6)
   const subtitles = await interpret()

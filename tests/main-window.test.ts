@@ -46,6 +46,18 @@ describe('the pages', () => {
     }
   })
 
+  it('that need a login are left also when it runs out while they open', async () => {
+    const page = await open()
+    await signIn(app, page, '13800000001')
+    const user = await store<{ expire(): void }>(page, 'userLogin')
+    await page.route(/SimultaneousInterpretationPage.*js/, async route => {
+      await user.evaluate(user => user.expire())
+      await route.fallback()
+    })
+    await go(page, '/simultaneous-interpretation')
+    await expect.poll(() => path(page)).toBe('/text-translate')
+  })
+
   it('that enterprises may not use are refused to their members', async () => {
     const page = await open()
     await signIn(app, page, '13800000003')

@@ -16,9 +16,15 @@ export function keepInStepWithAccount() {
   watch(
     () => user.hasExpired,
     hasExpired => {
-      if (!hasExpired) return
-      toast.error(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
-      if (!whiteList.includes(router.currentRoute.value.path)) void router.push(HOME)
+      if (hasExpired)
+        toast.error(useI18nMessageGlobal().globalLocaleMsg('auth.inValidateLoginWarn'))
+    },
+  )
+  // A page may have been on its way here when the login ran out.
+  watch(
+    () => user.hasExpired && !whiteList.includes(router.currentRoute.value.path),
+    isRefused => {
+      if (isRefused) void router.push(HOME)
     },
   )
 

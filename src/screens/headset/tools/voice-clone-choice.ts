@@ -47,7 +47,7 @@ export function useVoiceCloneChoice() {
     toast.success(localeMsg(key))
   }
 
-  // The setting is the account's, and another one may be signed in to on this page.
+  // The setting is the account's, and a slow service may tell only now that it is the enterprise's.
   watch(
     () => user.account,
     async account => {
