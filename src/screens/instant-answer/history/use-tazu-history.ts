@@ -1,8 +1,9 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { reactive, ref, shallowRef, watch } from 'vue'
 import { holdOwner } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { useRowSelection } from '../../foundation/row-selection'
 import { toast } from '../../foundation/toast'
 import { reportTazu } from '../report'
 import {
@@ -42,7 +43,10 @@ export function useTazuHistory() {
   const list = shallowRef<TazuHistoryItem[]>([])
   const total = ref(0)
   const loadStatus = ref<'loading' | 'success' | 'error'>('loading')
-  const selectedIds = reactive(new Set<string>())
+  const selection = useRowSelection(
+    () => list.value,
+    ({ recordId }) => recordId,
+  )
   const exportingIds = { audio: reactive(new Set<string>()), doc: reactive(new Set<string>()) }
   const loads = useLatestOnly()
   let loaded: Promise<void> | undefined
@@ -63,9 +67,6 @@ export function useTazuHistory() {
       }
       total.value = reply.total
       list.value = items.map(transformSessionToHistoryItem)
-      // Rows may have been ticked while they gave way to these: nothing unseen may be deleted.
-      const shown = new Set(items.map(({ sessionUid }) => sessionUid))
-      for (const id of selectedIds) if (!shown.has(id)) selectedIds.delete(id)
       loadStatus.value = 'success'
     } catch {
       if (turn.isLatest) loadStatus.value = 'error'
@@ -75,7 +76,7 @@ export function useTazuHistory() {
   watch(
     pageNumber,
     () => {
-      selectedIds.clear()
+      selection.cancelSelectAll()
       loaded = updateRecord()
     },
     { immediate: true, flush: 'sync' },
@@ -92,29 +93,12 @@ export function useTazuHistory() {
       return
     }
     if (!isSameOwner()) return
-    for (const id of recordIds) selectedIds.delete(id)
     toast.success(text('deleteSuccess'))
     const isEmptied = list.value.every(({ recordId }) => recordIds.includes(recordId))
     if (isEmptied && pageNumber.value > 1) pageNumber.value -= 1
     else loaded = updateRecord()
     // What is gone still stands there until then.
     await loaded
-  }
-
-  function toggleSelection(recordId: string) {
-    if (!selectedIds.delete(recordId)) selectedIds.add(recordId)
-  }
-
-  const isAllSelected = computed(
-    () => list.value.length > 0 && list.value.every(({ recordId }) => selectedIds.has(recordId)),
-  )
-
-  function toggleSelectAll() {
-    const selects = !isAllSelected.value
-    for (const { recordId } of list.value) {
-      if (selects) selectedIds.add(recordId)
-      else selectedIds.delete(recordId)
-    }
   }
 
   async function exportFile(recordId: string, kind: FileKind) {
@@ -135,12 +119,9 @@ export function useTazuHistory() {
     list,
     total,
     loadStatus,
-    selectedIds,
-    isAllSelected,
+    ...selection,
     updateRecord,
     deleteRecord,
-    toggleSelection,
-    toggleSelectAll,
     exportFile,
     isExporting,
   }

@@ -107,7 +107,7 @@ it('unticks what a search has hidden', async () => {
     reply([{ contentId: 'c2', srcText: '山', targetText: null }]),
   )
   await model.loadBaseList()
-  expect([...model.selectedRowList.value]).toEqual([])
+  expect(model.selectedRowList.value).toEqual([])
   expect(row().targetText).toBe('')
 })
 

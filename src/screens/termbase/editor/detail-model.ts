@@ -10,7 +10,9 @@ import {
   updateHotwordContent,
 } from '../../foundation/api/termbases'
 import { useLatestOnly } from '../../foundation/latest-only'
+import type { ListState } from '../../foundation/list-state'
 import { dataOf } from '../../foundation/request'
+import { useRowSelection } from '../../foundation/row-selection'
 import { useUserStore } from '../../foundation/user-store'
 import { isFrozen, isManaged } from '../kinds'
 import {
@@ -18,7 +20,6 @@ import {
   PERSONAL_DEVICE_IAT_MAX_CONTENT_COUNT,
   PERSONAL_DEVICE_ITS_MAX_CONTENT_COUNT,
 } from '../limits'
-import { LoadStatus } from '../load-status'
 import {
   DATA_ERROR,
   dataError,
@@ -34,7 +35,6 @@ import {
 } from '../replies'
 import { createChangeQueue } from './change-queue'
 import { whenLeft } from './open-editors'
-import { useRowSelection } from './row-selection'
 import {
   COLUMNS,
   type Column,
@@ -101,10 +101,13 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
   const baseDetail = ref(unknownBase(baseId))
   const list = ref<TermRow[]>([])
-  const listLoadingStatus = ref<LoadStatus>(LoadStatus.loading)
+  const listLoadingStatus = ref<ListState>('waiting')
   const searchValue = ref('')
   const activeGlossaryType = ref<GlossaryType>('IAT')
-  const selection = useRowSelection(list)
+  const selection = useRowSelection(
+    () => list.value,
+    ({ contentId }) => contentId,
+  )
 
   /** The terms as the service has last confirmed them. */
   const cacheContentList = new Map<Identifier, TermTexts>()
@@ -119,7 +122,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     isLeft = true
   })
 
-  const isListLoading = computed(() => listLoadingStatus.value === LoadStatus.loading)
+  const isListLoading = computed(() => listLoadingStatus.value === 'waiting')
   const isBaseReadOnly = computed(() => isFrozen(baseDetail.value) || isManaged(baseDetail.value))
   const isPersonalDeviceGlossary = computed(
     () => user.isPersonalAccount && baseDetail.value.transDeviceSpecial,
@@ -169,7 +172,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
   async function loadDetail(withLoading = true) {
     if (!baseId) return
-    if (withLoading) listLoadingStatus.value = LoadStatus.loading
+    if (withLoading) listLoadingStatus.value = 'waiting'
     // An editor that was left a moment ago may still be sending terms, which the list would lack.
     await whenLeft(baseId)
     // Whether there are glossaries is known only from the termbase itself.
@@ -190,7 +193,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   async function loadBaseList(withLoading = true) {
     const turn = listLoads.begin()
     const changesBefore = changes
-    if (withLoading) listLoadingStatus.value = LoadStatus.loading
+    if (withLoading) listLoadingStatus.value = 'waiting'
     try {
       const query = { ...openGlossary(), keyword: searchValue.value }
       const terms = dataOf(await exportHotwordBase(query))
@@ -205,11 +208,9 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
       })
       // New terms that are typed already stay, whatever is searched for.
       list.value = [...rows, ...newRows.value.filter(row => !isBlank(row))]
-      // A row that the search has hidden must not be deleted with those that are seen.
-      selection.keepShown()
-      if (withLoading) listLoadingStatus.value = LoadStatus.loaded
+      if (withLoading) listLoadingStatus.value = 'known'
     } catch {
-      if (turn.isLatest && withLoading) listLoadingStatus.value = LoadStatus.failed
+      if (turn.isLatest && withLoading) listLoadingStatus.value = 'failed'
     }
   }
 
@@ -302,23 +303,23 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   function takeStored(glossary: Glossary, row: TermRow, sent: TermTexts, term: TermPair) {
     changes += 1
     const { contentId, srcText, targetText } = term
-    const formerId = row.contentId
     const stored = { srcText: srcText ?? sent.srcText, targetText: targetText ?? sent.targetText }
+    const isSelected = selection.isSelected(row)
     row.contentId = contentId
+    if (isSelected) selection.toggleRowSelect(row)
     for (const column of Object.keys(sent) as Column[]) {
       if (row[column] === sent[column]) row[column] = stored[column]
     }
     cacheContentList.set(contentId, stored)
     seen.add(contentId)
-    if (isOpen(glossary)) showAdded(row, formerId)
+    if (isOpen(glossary)) showAdded(row)
   }
 
   /** The list may have been loaded since the term was sent, with the term or without its row. */
-  function showAdded(row: TermRow, formerId: Identifier) {
+  function showAdded(row: TermRow) {
     const { contentId } = row
     const loaded = list.value.findIndex(one => one !== row && one.contentId === contentId)
     if (list.value.includes(row)) {
-      selection.rename(formerId, contentId)
       if (loaded >= 0) list.value.splice(loaded, 1)
     } else if (loaded < 0) {
       list.value.splice(list.value.length - newRows.value.length, 0, row)

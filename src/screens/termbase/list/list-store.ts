@@ -1,66 +1,38 @@
 import { defineStore } from 'pinia'
-import { computed, ref } from 'vue'
+import { ref } from 'vue'
 import {
   exportHotwordBase,
   type GlossaryType,
   type Identifier,
-  queryHotwordBaseExtractList,
   queryHotwordBases,
-  type TermExtractTask,
   type TerminologyBase,
 } from '../../foundation/api/termbases'
 import { forgetWithUser } from '../../foundation/belongings'
 import { saveFile } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
-import { dataOf, type PagedReply } from '../../foundation/request'
+import type { ListState } from '../../foundation/list-state'
+import { dataOf } from '../../foundation/request'
+import { useRowSelection } from '../../foundation/row-selection'
 import { whenLeft } from '../editor/open-editors'
-import { isFrozen, isManaged, isSelectable } from '../kinds'
+import { isSelectable } from '../kinds'
 import { MAX_CONTENT_COUNT } from '../limits'
-import { LoadStatus } from '../load-status'
 import { DATA_ERROR, dataError, tellFailure } from '../replies'
 
 const BASES_A_PAGE = 40
-const TASKS_A_PAGE = 20
 
-interface ListPage<Entry> {
-  pageSize: number
-  currentPageNum: number
-  /** All that the service has, not only those of the page. */
-  total: number
-  list: Entry[]
-}
-
-const emptyPage = (pageSize: number) => ({ pageSize, currentPageNum: 0, total: 0, list: [] })
-
-const toPage = <Entry>(reply: PagedReply<Entry>) => ({
-  list: dataOf(reply) ?? [],
-  pageSize: reply.pageSize ?? 0,
-  currentPageNum: reply.pageNumber ?? 0,
-  total: reply.total ?? 0,
-})
-
-/** The user's termbases, those ticked to be deleted, and the extractions that the service works on. */
+/** The user's termbases, and those ticked to be deleted. */
 export const useTerminologyBaseListStore = defineStore('terminology-database-list', () => {
   const listLoads = useLatestOnly()
-  const taskLoads = useLatestOnly()
-
-  const listStatus = ref<LoadStatus>(LoadStatus.loading)
-  const baseList = ref<ListPage<TerminologyBase>>(emptyPage(BASES_A_PAGE))
-  const selectedBaseList = ref(new Set<Identifier>())
-
-  const selectable = computed(() => baseList.value.list.filter(isSelectable))
-  const isSelected = ({ baseId }: TerminologyBase) => selectedBaseList.value.has(baseId)
-  const isAnySelect = computed(() => baseList.value.list.some(isSelected))
-  const isIndeterminate = computed(
-    () => selectedBaseList.value.size > 0 && !selectable.value.every(isSelected),
-  )
-  const isAllSelected = computed(
-    () => selectable.value.length > 0 && selectable.value.every(isSelected),
+  const listStatus = ref<ListState>('waiting')
+  const baseList = ref<TerminologyBase[]>([])
+  const selection = useRowSelection(
+    () => baseList.value.filter(isSelectable),
+    ({ baseId }) => baseId,
   )
 
   async function initBaseList() {
     resetBaseList()
-    listStatus.value = LoadStatus.loading
+    listStatus.value = 'waiting'
     await refreshBaseList()
   }
 
@@ -70,46 +42,16 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
     try {
       const reply = await queryHotwordBases({ pageNumber: 1, pageSize: BASES_A_PAGE })
       if (!turn.isLatest) return
-      baseList.value = toPage(reply)
-      listStatus.value = LoadStatus.loaded
-      const kept = baseList.value.list.filter(base => !isManaged(base) && !isFrozen(base))
-      const ids = new Set(kept.map(({ baseId }) => baseId))
-      selectedBaseList.value = new Set([...selectedBaseList.value].filter(id => ids.has(id)))
+      baseList.value = dataOf(reply) ?? []
+      listStatus.value = 'known'
     } catch {
-      const isAwaited = listStatus.value === LoadStatus.loading
-      if (turn.isLatest && isAwaited) listStatus.value = LoadStatus.failed
+      const isAwaited = listStatus.value === 'waiting'
+      if (turn.isLatest && isAwaited) listStatus.value = 'failed'
     }
   }
 
   function resetBaseList() {
-    baseList.value = emptyPage(BASES_A_PAGE)
-  }
-
-  function addSelect(base: TerminologyBase) {
-    if (isSelectable(base)) selectedBaseList.value.add(base.baseId)
-  }
-
-  const removeSelect = ({ baseId }: TerminologyBase) => selectedBaseList.value.delete(baseId)
-  const selectAll = () => selectable.value.forEach(addSelect)
-  const cancelSelectAll = () => selectedBaseList.value.clear()
-
-  const extractingTaskStatus = ref<LoadStatus>(LoadStatus.loading)
-  const extractingTaskList = ref<ListPage<TermExtractTask>>(emptyPage(TASKS_A_PAGE))
-
-  async function initExtractingTaskList(pageNumber = 1) {
-    const turn = taskLoads.begin()
-    extractingTaskStatus.value = LoadStatus.loading
-    try {
-      const pageSize = extractingTaskList.value.pageSize || TASKS_A_PAGE
-      const reply = await queryHotwordBaseExtractList({ pageNumber, pageSize })
-      if (!turn.isLatest) return
-      extractingTaskList.value = toPage(reply)
-      extractingTaskStatus.value = LoadStatus.loaded
-    } catch (error) {
-      if (!turn.isLatest) return
-      extractingTaskStatus.value = LoadStatus.failed
-      tellFailure(error)
-    }
+    baseList.value = []
   }
 
   /** Saves the terms as a workbook that can be filled in further and uploaded again. */
@@ -141,29 +83,17 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
   // Nobody may find, or delete, what another user had there.
   forgetWithUser(() => {
     listLoads.cancel()
-    taskLoads.cancel()
     resetBaseList()
-    cancelSelectAll()
-    extractingTaskList.value = emptyPage(TASKS_A_PAGE)
+    selection.cancelSelectAll()
   })
 
   return {
     listStatus,
     baseList,
-    selectedBaseList,
-    isAnySelect,
-    isIndeterminate,
-    isAllSelected,
+    ...selection,
     initBaseList,
     refreshBaseList,
     resetBaseList,
-    addSelect,
-    removeSelect,
-    selectAll,
-    cancelSelectAll,
-    extractingTaskStatus,
-    extractingTaskList,
-    initExtractingTaskList,
     exportBase,
   }
 })
