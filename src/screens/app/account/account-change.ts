@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { useRunning } from '../../foundation/running'
 import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 import { stopLiveTasks } from '../features'
@@ -9,26 +9,22 @@ const RELOAD_DELAY = 200
 /** Signing out and switching the account; live work under the old one ends first. */
 export function useAccountChange() {
   const user = useUserStore()
-  const isChanging = ref(false)
+  const { run, isRunning: isChanging } = useRunning()
 
-  /** Answers whether the login is still the one that was to change. */
-  async function endLiveWork() {
-    const isSameLogin = holdLogin()
-    isChanging.value = true
-    await stopLiveTasks('logout')
-    isChanging.value = false
-    return isSameLogin()
-  }
+  const afterLiveWork = (change: () => void) =>
+    run(async () => {
+      const isSameLogin = holdLogin()
+      await stopLiveTasks('logout')
+      if (isSameLogin()) change()
+    })
 
-  async function signOut() {
-    if (await endLiveWork()) user.logout()
-  }
+  const signOut = () => afterLiveWork(user.logout)
 
-  async function switchAccount() {
-    if (!(await endLiveWork())) return
-    user.switchAccountType()
-    setTimeout(() => location.reload(), RELOAD_DELAY)
-  }
+  const switchAccount = () =>
+    afterLiveWork(() => {
+      user.switchAccountType()
+      setTimeout(() => location.reload(), RELOAD_DELAY)
+    })
 
   return { isChanging, signOut, switchAccount }
 }

@@ -37,7 +37,6 @@ export const useUpgradeDialog = defineStore('upgradeDialog', () => {
   const progress = ref(nothingYet)
   const result = ref<DownloadResult>()
   const isChecking = ref(false)
-  const isInstalling = ref(false)
 
   bridge?.onProgress(latest => {
     progress.value = latest
@@ -133,14 +132,11 @@ export const useUpgradeDialog = defineStore('upgradeDialog', () => {
   }
 
   async function install() {
-    isInstalling.value = true
     try {
       await bridge?.installUpdate()
     } catch (error) {
       console.error('The installer did not open:', error)
       toast.error(globalLocaleMsg('upgrade.installFailed'))
-    } finally {
-      isInstalling.value = false
     }
   }
 
@@ -157,7 +153,6 @@ export const useUpgradeDialog = defineStore('upgradeDialog', () => {
     progress,
     result,
     isChecking,
-    isInstalling,
     checkOnStartup,
     check,
     open,

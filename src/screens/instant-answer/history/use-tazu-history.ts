@@ -1,9 +1,10 @@
-import { reactive, ref, shallowRef, watch } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { holdOwner } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { useRowSelection } from '../../foundation/row-selection'
+import { useRunning } from '../../foundation/running'
 import { toast } from '../../foundation/toast'
 import { reportTazu } from '../report'
 import {
@@ -47,7 +48,7 @@ export function useTazuHistory() {
     () => list.value,
     ({ recordId }) => recordId,
   )
-  const exportingIds = { audio: reactive(new Set<string>()), doc: reactive(new Set<string>()) }
+  const exports = { audio: useRunning(), doc: useRunning() }
   const loads = useLatestOnly()
   let loaded: Promise<void> | undefined
 
@@ -101,17 +102,14 @@ export function useTazuHistory() {
     await loaded
   }
 
-  async function exportFile(recordId: string, kind: FileKind) {
-    const exporting = exportingIds[kind]
-    if (exporting.has(recordId)) return
-    reportTazu(kind === 'audio' ? 'click_downloadvideo_list' : 'click_downloadtext_list')
-    exporting.add(recordId)
-    await exportSessionFile(kind, () => getInterviewHistoryDetail(recordId))
-    exporting.delete(recordId)
-  }
+  const exportFile = (recordId: string, kind: FileKind) =>
+    exports[kind].run(() => {
+      reportTazu(kind === 'audio' ? 'click_downloadvideo_list' : 'click_downloadtext_list')
+      return exportSessionFile(kind, () => getInterviewHistoryDetail(recordId))
+    }, recordId)
 
   const isExporting = (recordId: string) =>
-    exportingIds.audio.has(recordId) || exportingIds.doc.has(recordId)
+    exports.audio.isRunning(recordId) || exports.doc.isRunning(recordId)
 
   return {
     pageNumber,
