@@ -18,6 +18,13 @@ export interface AiSimulLanguageGroup {
 }
 
 export const CHINESE_LANG = 'cmn-Hans-CN'
+const ENGLISH_LANG = 'en-US'
+
+/** The only pair for which the service clones voices and knows the terms of industries. */
+export const isChineseWithEnglish = (source: string, target: string) =>
+  (source === CHINESE_LANG && target === ENGLISH_LANG) ||
+  (source === ENGLISH_LANG && target === CHINESE_LANG)
+
 const ETHNIC_GROUP_CN = '民族语言'
 const ETHNIC_GROUP_EN = 'Ethnic language'
 const DIALECT_GROUP_CN = '方言'

@@ -18,13 +18,14 @@ import { useLatestOnly } from '../../foundation/latest-only'
 import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 import { queryAiSimulTimeLimit } from '../api'
+import { isChineseWithEnglish } from '../languages/groups'
 import { useAiSimulLanguageListStore } from '../languages/language-list-store'
 import { createCatchUp } from './catch-up'
 import { announceError, announceHistory, describeError, LOGIN_EXPIRED } from './failures'
 import { useGreeting } from './greeting'
 import { followLanguageChoice } from './language-switch'
 import { type EndedEvent, idleSnapshot, patchTranscript, withStatus } from './snapshot'
-import { canCloneVoice, useVoiceClone } from './voice-clone'
+import { useVoiceClone } from './voice-clone'
 
 /** The code of a start that was called off, which is nothing to tell the user. */
 export const CALLED_OFF = 'calledOff'
@@ -243,7 +244,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
       listening: { ...snapshot.value.listening },
       voice: {
         roleReplicationEnabled:
-          voiceClone.voiceCloneEnabled.value && canCloneVoice(sourceLang, targetLang),
+          voiceClone.voiceCloneEnabled.value && isChineseWithEnglish(sourceLang, targetLang),
         ...voicesFor(sourceLang, targetLang),
       },
       greeting,

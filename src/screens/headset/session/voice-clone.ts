@@ -1,13 +1,6 @@
 import { ref } from 'vue'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { queryAiSimulRealtimeVoiceSwitch, updateAiSimulRealtimeVoiceSwitch } from '../api'
-import { CHINESE_LANG } from '../languages/groups'
-
-const CLONED_LANGUAGES = ['en-US', CHINESE_LANG]
-
-/** Voices are cloned between these two languages only. */
-export const canCloneVoice = (source: string, target: string) =>
-  source !== target && CLONED_LANGUAGES.includes(source) && CLONED_LANGUAGES.includes(target)
 
 /** Whether the translation speaks with the speakers' own voices; a setting of the account. */
 export function useVoiceClone() {

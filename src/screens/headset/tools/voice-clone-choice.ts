@@ -3,9 +3,9 @@ import { useI18nMessage } from '../../foundation/locales'
 import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
+import { isChineseWithEnglish } from '../languages/groups'
 import { useAiSimulLanguageListStore } from '../languages/language-list-store'
 import { useAiSimulSessionStore } from '../session/session-store'
-import { canCloneVoice } from '../session/voice-clone'
 
 const VOICE_CLONE_CONFIRMED_STORAGE_KEY = 'ai_simul_voice_clone_confirmed'
 
@@ -20,7 +20,9 @@ export function useVoiceCloneChoice() {
   const user = useUserStore()
   const languages = useAiSimulLanguageListStore()
 
-  const isAvailable = computed(() => canCloneVoice(languages.sourceLang, languages.targetLang))
+  const isAvailable = computed(() =>
+    isChineseWithEnglish(languages.sourceLang, languages.targetLang),
+  )
   const isAskingConsent = ref(false)
   watch(isAvailable, available => {
     if (!available) isAskingConsent.value = false

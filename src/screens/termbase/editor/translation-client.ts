@@ -110,7 +110,7 @@ export function createTerminologyTranslationClient() {
       timestamp,
       token,
       llmparam: { usellm: true },
-      extparam: enterprise(),
+      extparam: { enterpriseId: user.workspace?.enterpriseId },
     }))
     // A closed socket takes a message without a word, and this one may have closed since.
     const current = await connect()
@@ -119,12 +119,6 @@ export function createTerminologyTranslationClient() {
       awaitReply(cid)
       current.send(JSON.stringify(envelope))
     })
-  }
-
-  function enterprise() {
-    const { isLoggedIn, isEnterpriseAccount, enterpriseInfo } = user
-    const enterpriseId = isLoggedIn && isEnterpriseAccount && enterpriseInfo?.enterpriseId
-    return enterpriseId ? { enterpriseId } : {}
   }
 
   function awaitReply(cid: string) {

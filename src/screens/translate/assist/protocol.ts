@@ -31,8 +31,7 @@ export function buildAIAssistEnvelope(
   param: AiAssistParam,
   ids: { cid: string; traceId: string },
 ): ServiceEnvelope<AiAssistParam> {
-  const { session, userInfo, isEnterpriseAccount, enterpriseInfo } = useUserStore()
-  const enterpriseId = isEnterpriseAccount && enterpriseInfo?.enterpriseId
+  const { session, userInfo, workspace } = useUserStore()
   return {
     type: 'init',
     cid: ids.cid,
@@ -44,7 +43,7 @@ export function buildAIAssistEnvelope(
         accesskey: buildEnv.AI_PLATFORM_ACCESSKEY,
         pver: '1.0',
         uid: userInfo?.userid ?? '',
-        ...(enterpriseId && { enterpriseId }),
+        enterpriseId: workspace?.enterpriseId,
         version: '1644',
         df: 'web',
         logooninfo: { session: session ?? '', traceid: ids.traceId },

@@ -110,8 +110,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
       model: translateModel.value,
       supportsLLM: srcLang === AUTO_LANG || relation?.supportLLM === '1',
       styleInstruction: style.styleInstruction,
-      enterpriseId:
-        user.isLoggedIn && user.isEnterpriseAccount ? user.enterpriseInfo?.enterpriseId : undefined,
+      enterpriseId: user.workspace?.enterpriseId,
     })
   }
 

@@ -68,7 +68,7 @@ export function createTranslator(events: TranslatorEvents) {
       ...stamp,
       llmparam: { usellm: job.model === 'llm' && job.supportsLLM },
       ...(job.styleInstruction && { styleInstruction: job.styleInstruction }),
-      extparam: job.enterpriseId ? { enterpriseId: job.enterpriseId } : {},
+      extparam: { enterpriseId: job.enterpriseId },
     })
     return socket.ask({ cid, text: job.text, createParam })
   }
