@@ -21,13 +21,15 @@ const MANDARIN = 'cmn-Hans-CN'
 
 type Languages = Pick<TranslationRecord, 'scene' | 'srcLang' | 'targetLang' | 'recogLangs'>
 
+/** What the interface calls a language of the catalogue. */
+export const languageName = (code?: string) =>
+  useLangConfigStore().nameOf(code) || useI18nMessageGlobal().globalLocaleMsg('dataCenter.unknown')
+
 function nameOf(code: string | undefined, otherSide: string) {
-  const { globalLocaleMsg } = useI18nMessageGlobal()
   if (code === MANDARIN && sensitiveMinorityLang.includes(otherSide)) {
-    return globalLocaleMsg('common.mandarin')
+    return useI18nMessageGlobal().globalLocaleMsg('common.mandarin')
   }
-  const language = useLangConfigStore().langCodeMap.get(code ?? '')
-  return language?.langNameCN || globalLocaleMsg('dataCenter.unknown')
+  return languageName(code)
 }
 
 const fullCode = (scene: string, code: string) => (scene === 'doc' ? docLangCodeMap[code] : code)

@@ -48,22 +48,6 @@ import {
   textsOf,
 } from './terms'
 
-const unknownBase = (baseId: Identifier) => ({
-  baseId,
-  name: '',
-  source: '',
-  target: '',
-  number: 0,
-  total: 0,
-  iatNumber: 0,
-  iatTotal: PERSONAL_DEVICE_IAT_MAX_CONTENT_COUNT,
-  itsNumber: 0,
-  itsTotal: PERSONAL_DEVICE_ITS_MAX_CONTENT_COUNT,
-  transDeviceSpecial: false,
-  operationManaged: false,
-  available: true,
-})
-
 function readBase(base: TerminologyBase) {
   const { baseId, name, source, target, number = 0, total = 0 } = base
   return {
@@ -99,7 +83,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   const infoLoads = useLatestOnly()
   const listLoads = useLatestOnly()
 
-  const baseDetail = ref(unknownBase(baseId))
+  const baseDetail = ref(readBase({ baseId, name: '', source: '', target: '' }))
   const list = ref<TermRow[]>([])
   const listLoadingStatus = ref<ListState>('waiting')
   const searchValue = ref('')
@@ -367,7 +351,6 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     maxContentCount,
     isFull,
     fullWarning,
-    repeatWarning,
     openGlossary,
     openGlossaryType,
     isOpen,

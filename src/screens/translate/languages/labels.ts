@@ -6,9 +6,8 @@ import { useLangSelectionStore } from '../services/lang-selection-store'
 /** What the chosen languages are called on their buttons. */
 export function useLanguageLabels() {
   const { localeMsg } = useI18nMessage()
-  const catalogue = useLangConfigStore()
+  const { nameOf } = useLangConfigStore()
   const languages = useLangSelectionStore()
-  const nameOf = (code: string) => catalogue.langCodeMap.get(code)?.langNameCN ?? ''
 
   const sourceLabel = computed(() => {
     const { srcLang, autoDetectedSrcLang } = languages

@@ -64,6 +64,11 @@ export const useLangConfigStore = defineStore('text-tran-lang-config', () => {
     ttsConfig: { speed: 1, path: '', hostId: '', speakers: [] },
   })
 
+  /** In the interface language; empty for a code that the catalogue lacks. */
+  const nameOf = (code = '') => langCodeMap.get(code)?.langNameCN ?? ''
+  const pairOf = ({ source, target }: { source: string; target: string }) =>
+    `${nameOf(source)}-${nameOf(target)}`
+
   refill(langCodeMap, [
     [AUTO_LANG, automatic()],
     [english.langCode, english],
@@ -135,7 +140,16 @@ export const useLangConfigStore = defineStore('text-tran-lang-config', () => {
 
   watch(i18Local, applyAgain)
 
-  return { langCodeMap, langList, sortedLangList, srcToTargetMap, targetToSrcMap, initLangConfig }
+  return {
+    langCodeMap,
+    nameOf,
+    pairOf,
+    langList,
+    sortedLangList,
+    srcToTargetMap,
+    targetToSrcMap,
+    initLangConfig,
+  }
 })
 
 /** Readers hold on to the maps, so their contents change, not the maps. */
