@@ -1,10 +1,13 @@
 /** Where the features join the shell's start and end. The order within a list is the order of running. */
 import type { BrowserWindow } from 'electron'
 import { endDownloads } from './downloads'
-import { closeAiSimulFloatingWindow } from './headset/floating-window'
-import { registerHeadsetIpc } from './headset/headset-bridge'
-import { registerAiSimultaneousInterpretationIpc } from './headset/session-bridge'
-import { releaseHeadset, stopSessionWithUnseenPage } from './headset/session-end'
+import {
+  closeAiSimulFloatingWindow,
+  registerAiSimultaneousInterpretationIpc,
+  registerHeadsetIpc,
+  releaseHeadset,
+  stopSessionWithUnseenPage,
+} from './headset'
 import { destroyTazuRecorderService, registerTazuIPC, stopTazuWithPage } from './instant-answer'
 import { removeOldLogs } from './log-file'
 import { endQuickAccess, startQuickAccess } from './quick-access'

@@ -5,7 +5,7 @@
  * `headset.heard.*` and `headset.played.*`.
  */
 import { EventEmitter } from 'node:events'
-import type { HeadsetSdkManager } from '../../../src/shell/headset/headset-sdk'
+import type { HeadsetSdkManager } from '../../../src/shell/headset/earbuds/headset-sdk'
 import { Microphones } from './microphones'
 import { Players } from './players'
 import { type HeadsetSettings, steering } from './settings'

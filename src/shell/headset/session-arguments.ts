@@ -11,7 +11,7 @@ import {
   END_REASONS,
   LISTENING_MODES,
 } from '../bridge/types/ai-simul'
-import { DOMAIN_PROTOCOL_MAP } from './interpretation/protocol'
+import { DOMAIN_PROTOCOL_MAP } from './interpretation/route/protocol'
 
 type Fields = Record<string, unknown>
 

@@ -1,8 +1,8 @@
 /** No session outlives what shows it. */
 import type { BrowserWindow } from 'electron'
 import { hasLivePage } from '../close-protocol'
+import { getHeadsetService } from './earbuds/headset'
 import { hasAiSimulFloatingWindow } from './floating-window'
-import { getHeadsetService } from './headset'
 import { getAiSimultaneousInterpretationService } from './interpretation'
 
 /** Without the main window's page a session goes on only where the floating window still shows it. */

@@ -1,4 +1,3 @@
-export { type PairedParagraph, ParagraphSegmenter } from './paragraph-segmenter'
 export { recorderStatus, registerRecorderIpc } from './recorder-bridge'
 export { getRecorderService } from './recorder-service'
 export { serveSubtitleRelay } from './subtitle-relay'

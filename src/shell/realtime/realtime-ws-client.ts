@@ -7,10 +7,10 @@ import { randomUUID } from 'node:crypto'
 import { messageOf } from '@/common/error-message'
 import { type FrameHeader, LOGON_FAILED } from '@/common/speech-cloud-frame'
 import type { ParagraphSnapshot, RecorderError, ServiceAuth } from '../bridge/contract'
+import { ParagraphSegmenter } from '../paragraph-segmenter'
 import { until } from '../waiting'
 import { InterpretationConnection } from './interpretation-connection'
 import { interpretationFrame, readInterpretationReply } from './interpretation-frame'
-import { ParagraphSegmenter } from './paragraph-segmenter'
 import { createNewLogFile, log } from './socket-log'
 
 /** "paused": no sound is expected; "closed" is final. */

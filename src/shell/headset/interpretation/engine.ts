@@ -13,13 +13,13 @@ import type {
 } from '../../bridge/contract'
 import { Listeners } from '../../listeners'
 import type { OpenSocket } from '../../socket'
-import type { HeadsetService } from '../headset-service'
-import type { CreateLogFile, DiagnosticsLog } from './diagnostics-log'
-import type { CreateOpusEncoder } from './pcm-to-opus-encoder'
+import type { HeadsetService } from '../earbuds/headset-service'
+import type { CreateLogFile, DiagnosticsLog } from './diagnostics/diagnostics-log'
 import type { Session } from './session'
 import { recoverableError } from './session-error'
-import { TranscriptAssembler } from './transcript-assembler'
-import { TranscriptPublisher } from './transcript-publisher'
+import type { CreateOpusEncoder } from './sound/pcm-to-opus-encoder'
+import { TranscriptAssembler } from './transcript/transcript-assembler'
+import { TranscriptPublisher } from './transcript/transcript-publisher'
 
 /** The name under which a session holds the headset's recorder and players. */
 export const LEASE_OWNER = 'ai-simultaneous-interpretation'

@@ -3,9 +3,9 @@ import { buildEnv } from '@/common/build-env'
 import { LogFile } from '../../log-file'
 import { openSocket } from '../../socket'
 import { system } from '../../system'
-import { createNativeOpusEncoder } from '../audio-codec'
-import { getHeadsetService } from '../headset'
+import { getHeadsetService } from '../earbuds/headset'
 import { AiSimultaneousInterpretationService } from './service'
+import { createNativeOpusEncoder } from './sound/audio-codec'
 
 const LOG_FOLDER = 'ai-simultaneous-interpretation-logs'
 

@@ -9,14 +9,14 @@ import type {
   AiSimulStatus,
 } from '../../bridge/contract'
 import { Engine, type EngineOptions } from './engine'
-import { hearHeadset } from './headset-events'
-import { updateLanguage } from './language'
-import { updateListening } from './listening'
-import { pauseSession } from './pause'
-import { resumeSession } from './resume'
 import type { Session } from './session'
-import { startSession } from './start'
-import { requestStop } from './stop'
+import { hearHeadset } from './steps/headset-events'
+import { updateLanguage } from './steps/language'
+import { updateListening } from './steps/listening'
+import { pauseSession } from './steps/pause'
+import { resumeSession } from './steps/resume'
+import { startSession } from './steps/start'
+import { requestStop } from './steps/stop'
 
 /** Commands run in the order in which they come; only a stop overtakes what is under way. */
 export class AiSimultaneousInterpretationService {

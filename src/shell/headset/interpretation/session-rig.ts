@@ -9,9 +9,9 @@ import type {
   HeadsetSnapshot,
 } from '../../bridge/contract'
 import type { OpenSocket, SocketEvents } from '../../socket'
-import type { HeadsetSdkManager } from '../headset-sdk'
-import { HeadsetService } from '../headset-service'
-import { decodeBinaryFrame, encodeBinaryFrame } from './frame'
+import type { HeadsetSdkManager } from '../earbuds/headset-sdk'
+import { HeadsetService } from '../earbuds/headset-service'
+import { decodeBinaryFrame, encodeBinaryFrame } from './route/frame'
 import { AiSimultaneousInterpretationService } from './service'
 
 export const startOptions = (): AiSimulStartOptions => ({
