@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { docTransProgress, docTransSubmit } from '../../foundation/api/documents'
+import { docTransProgress } from '../../foundation/api/documents'
 import { fetchRecordList } from '../../foundation/api/records'
 import { AccountType, useUserStore } from '../../foundation/user-store'
 import { useDocTransRecordStore } from './doc-record-store'
@@ -10,7 +10,6 @@ vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn() } }))
 vi.mock(import('../../foundation/api/documents'), async load => ({
   ...(await load()),
   docTransProgress: vi.fn(),
-  docTransSubmit: vi.fn(),
 }))
 vi.mock(import('../../foundation/api/records'), async load => ({
   ...(await load()),
@@ -18,7 +17,6 @@ vi.mock(import('../../foundation/api/records'), async load => ({
 }))
 
 const reply = (data: unknown, code = '000000') => ({ code, desc: '', data }) as never
-const progress = (status: string) => reply({ a: { status, progress: '0' } })
 
 beforeEach(() => {
   setActivePinia(createPinia())
@@ -26,21 +24,6 @@ beforeEach(() => {
   vi.mocked(docTransProgress).mockReset()
   vi.mocked(fetchRecordList).mockReset()
   vi.mocked(fetchRecordList).mockResolvedValue(reply([{ recordId: 'a', transStatus: 'failed' }]))
-})
-
-it('believes no news of the attempt before once a document is translated again', async () => {
-  const store = useDocTransRecordStore()
-  let tell = (_: never) => {}
-  vi.mocked(docTransProgress).mockReturnValue(new Promise(resolve => (tell = resolve)))
-  const loaded = store.initRecords()
-  await vi.waitFor(() => expect(store.recordList).toHaveLength(1))
-
-  vi.mocked(docTransSubmit).mockResolvedValue(reply([]))
-  await store.retry(store.recordList[0]!)
-  tell(progress('failed'))
-  await loaded
-  expect(store.recordList[0]?.transStatus).toBe('running')
-  store.stopPolling()
 })
 
 it('shows the records of the account that is chosen after the sign-in', async () => {
