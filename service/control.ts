@@ -1,13 +1,12 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import type { RawData, WebSocket } from 'ws'
 import type { Answer, Opening, ServiceRequest } from './http'
+import { type Order, Orders } from './orders'
 
 /** What happens to a request, or to the opening of a socket, instead of or before the usual answer. */
-export interface Steer {
+export interface Steer extends Order {
   /** Milliseconds before anything else happens. */
   delay?: number
-  /** Milliseconds between the work and its answer, or what it waits for. */
-  late?: number | Promise<unknown>
   /** Answers with this reply code in place of the service's own work. */
   code?: string
   desc?: string
@@ -36,29 +35,13 @@ export interface ArrivedSocket {
 }
 
 /** How tests steer the service and see what reached it. */
-export class Control {
-  private readonly steers = new Map<string, { steer: Steer; times: number }[]>()
+export class Control extends Orders<string, Steer> {
   private arrived: ServiceRequest[] = []
   private opened: ArrivedSocket[] = []
   private readonly resetListeners: (() => void)[] = []
 
-  constructor(private readonly record = true) {}
-
-  /** Steers the next `times` requests (or socket openings) of a path; `Infinity` lasts until `reset`. */
-  next(path: string, steer: Steer, times = 1) {
-    const queue = this.steers.get(path) ?? []
-    queue.push({ steer, times })
-    this.steers.set(path, queue)
-  }
-
-  /** Keeps the next answer of a path back until the test lets it go; it may be another one. */
-  hold(path: string, steer: Steer = {}) {
-    let release = () => {}
-    const late = new Promise<void>(resolve => {
-      release = resolve
-    })
-    this.next(path, { ...steer, late })
-    return release
+  constructor(private readonly record = true) {
+    super()
   }
 
   /** What arrived, oldest first; CORS preflights are left out. */
@@ -71,8 +54,8 @@ export class Control {
   }
 
   /** Forgets what arrived and every steer that is still waiting. */
-  reset() {
-    this.steers.clear()
+  override reset() {
+    super.reset()
     this.arrived = []
     this.opened = []
     for (const listener of this.resetListeners) listener()
@@ -81,16 +64,6 @@ export class Control {
   /** Used by the areas that keep switches of their own. */
   onReset(listener: () => void) {
     this.resetListeners.push(listener)
-  }
-
-  /** Used by the server. */
-  take(path: string): Steer {
-    const queue = this.steers.get(path)
-    const first = queue?.[0]
-    if (!queue || !first) return {}
-    first.times -= 1
-    if (first.times <= 0) queue.shift()
-    return first.steer
   }
 
   /** Used by the server. */

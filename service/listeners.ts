@@ -1,10 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
-import { setTimeout as wait } from 'node:timers/promises'
 import { WebSocketServer } from 'ws'
 import { type Control, orderedAnswer } from './control'
 import type { SocketHandler } from './endpoints'
 import { allowOrigin, describe, type HttpHandler, readRequest, send } from './http'
+import { pause } from './orders'
 import type { Routes } from './routes'
 
 type Log = (line: string) => void
@@ -22,16 +22,19 @@ export function httpListener(control: Control, routes: Routes<HttpHandler>, log:
     control.recordRequest(arrived)
     const steer = control.take(path)
     if (steer.drop && headers.authorization) dropped.add(headers.authorization)
-    if (steer.delay) await wait(steer.delay)
-    if (steer.drop === 'before') return request.socket.destroy()
+    await pause(steer.delay)
     if (steer.silent) return
+    if (steer.drop === 'before') {
+      await pause(steer.late)
+      return request.socket.destroy()
+    }
 
     arrived.forced = orderedAnswer(steer)
     const handler = routes.find(path)
     if (!handler) log(`Nothing answers ${arrived.method} ${path}`)
     const answer = handler ? await handler(arrived, response) : { status: 404, body: 'Not found' }
     if (arrived.refused) log(`Refused ${path}: ${arrived.refused}`)
-    await (typeof steer.late === 'number' ? wait(steer.late) : steer.late)
+    await pause(steer.late)
     if (steer.drop === 'after') return request.socket.destroy()
     if (answer) send(response, answer)
   }
@@ -59,7 +62,8 @@ export function socketListener(control: Control, routes: Routes<SocketHandler>, 
     connection.on('error', () => connection.destroy())
     const opening = describe(request)
     const steer = control.take(opening.path)
-    if (steer.delay) await wait(steer.delay)
+    await pause(steer.delay)
+    await pause(steer.late)
     if (steer.drop === 'before') return connection.destroy()
 
     const handler = routes.find(opening.path)

@@ -214,10 +214,11 @@ describe('without a mouse', () => {
     await tabTo(/^Unbind$/)
     await press('Enter')
     await tabTo(/^Confirm Unbinding$/)
-    const refusal = { code: '020999', desc: 'Not today', delay: 300 }
-    app.service.next('/business/v1/user/unbindTransDevice', refusal)
+    const refusal = { code: '020999', desc: 'Not today' }
+    const refuse = app.service.hold('/business/v1/user/unbindTransDevice', refusal)
     await press('Enter')
     await expect.poll(label).toBe('nothing')
+    refuse()
     await page.getByText('Not today').waitFor()
     await expect.poll(label).toBe('Confirm Unbinding')
     await press('Escape')

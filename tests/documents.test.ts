@@ -132,11 +132,12 @@ describe('documents', () => {
     for (const path of paths) writeFileSync(path, makeDocx(['Hello']))
     // The browser takes changes within a second for none.
     await page.waitForTimeout(2000)
-    app.service.next('/business/v1/doc/upload', { late: 1500 }, 2)
+    const release = app.service.hold('/business/v1/doc/upload', {}, 2)
     await chooseFiles(page, paths, '.upload-area')
     await until(() => expect(app.service.requests('/business/v1/doc/upload')).toHaveLength(2))
     writeFileSync(paths[2]!, makeDocx(['Hello again']))
     rmSync(paths[3]!)
+    release()
     await message('changed.docx: No Valid Data Extracted. Please upload the file again')
     await message('gone.docx: No Valid Data Extracted. Please upload the file again')
     expect(await page.getByText('Uploaded').count()).toBe(2)
@@ -210,10 +211,11 @@ describe('documents', () => {
     await drop([{ name: 'a.docx', content: makeDocx(['你好']) }])
     await page.getByText('Uploaded').waitFor()
     await choosePair()
-    app.service.next('/business/v1/doc/queryHotwordBase', { delay: 2000 })
+    const release = app.service.hold('/business/v1/doc/queryHotwordBase')
     await button('Null').click()
     await page.getByRole('menuitemradio', { name: 'Weather' }).click()
     await button('Translate').click()
+    release()
     await page.getByText('View more records in').waitFor()
     const [submission] = app.service.requests('/business/v1/doc/submit')
     expect(submission?.data).toMatchObject({ hotwordBaseId: `${baseId}` })
@@ -252,11 +254,12 @@ it.each([
   ['/doc-translate', 'Record', 'No Data', '/business/v1/webDocRecordList'],
   ['/format-convert', 'Records', 'No Records', '/business/v1/doc/convert/list'],
 ])('%s calls its list empty only when the service has said so', async (path, tab, empty, list) => {
-  app.service.next(list, { delay: 1000, status: 500 }, Infinity)
+  const release = app.service.hold(list, { status: 500 }, Infinity)
   await open(path)
   await page.locator('main header').getByText(tab, { exact: true }).click()
   await page.locator('main .loading-ring').waitFor()
   expect(await page.getByText(empty).count()).toBe(0)
+  release()
   await page.getByText('Data loading failed').waitFor()
   app.service.reset()
   await button('Retry').click()
@@ -279,8 +282,10 @@ describe('a translated document', () => {
   it('is tried again, and deleted, once by a double click', async () => {
     const submissions = () => app.service.requests('/business/v1/doc/submit').length
     const refused = { recordId: '1', failedCode: '100004', failedReason: '' }
-    app.service.next('/business/v1/doc/submit', { code: '000000', data: [refused], delay: 300 }, 2)
+    const answer = { code: '000000', data: [refused] }
+    const release = app.service.hold('/business/v1/doc/submit', answer, 2)
     await button('Retry').dblclick({ delay: 50 })
+    release()
     await message('Too many attempts')
     expect(submissions()).toBe(2)
     await page.waitForTimeout(600)
@@ -317,7 +322,7 @@ describe('PDF tools', () => {
     await page.getByRole('tab', { name: 'PDF Merge' }).click()
     const upload = '/business/v1/doc/convert/upload'
     app.service.next(upload, {}, 2)
-    app.service.next(upload, { code: '400010', delay: 2500 })
+    const release = app.service.hold(upload, { code: '400010' })
     await drop([
       { name: 'a.pdf', content: await marked('a', 3) },
       { name: 'b.pdf', content: await marked('b', 2) },
@@ -332,6 +337,7 @@ describe('PDF tools', () => {
       (await page.getByRole('article').allInnerTexts()).map(text => text.trim().slice(0, 5))
     // The service refuses the third file while the second one is dragged.
     await dragSecondToTop()
+    release()
     await message('must not exceed 1000 pages')
     await page.mouse.up()
     expect(await order()).toEqual(['a.pdf', 'b.pdf'])
@@ -371,10 +377,12 @@ describe('PDF tools', () => {
     await page.keyboard.press('Enter')
     await page.getByRole('textbox', { name: 'Page range' }).fill('1-3,5')
 
-    app.service.next('/business/v1/doc/split/submit', { delay: 1500 })
+    const release = app.service.hold('/business/v1/doc/split/submit')
     await button('Split').click()
     await until(() => expect(app.service.requests('/business/v1/doc/split/submit')).toHaveLength(1))
     await drop([{ name: 'late.pdf', content: await marked('l', 1) }])
+    await page.getByRole('article').getByText('late.pdf').waitFor()
+    release()
     const { content } = await mergePages(async () => {
       await page.getByText('retained for 7 days').waitFor()
       await passTime()
@@ -393,13 +401,16 @@ describe('PDF tools', () => {
   })
 
   it('forget the records of a user who signs out while they load', async () => {
-    app.service.next('/business/v1/doc/convert/list', { late: 1500 }, Infinity)
+    const path = '/business/v1/doc/convert/list'
+    const release = app.service.hold(path)
+    const answered = page.waitForResponse(`**${path}`)
     await open('/format-convert')
-    const lists = () => app.service.requests('/business/v1/doc/convert/list').length
+    const lists = () => app.service.requests(path).length
     await until(() => expect(lists()).toBe(1))
     const user = await store<{ logout(): Promise<void> }>(page, 'userLogin')
     await user.evaluate(user => user.logout())
-    await page.waitForTimeout(2000)
+    release()
+    await answered
     await page.locator('main').getByRole('button', { name: 'Records' }).click()
     await message('No Records')
     expect(lists()).toBe(1)

@@ -122,7 +122,7 @@ it('keeps the login when the service is out of reach at the start, and restores 
 })
 
 it('opens signed out when the service is slow, and signs in when it has answered', async () => {
-  world.control.next(BASE_INFO, { delay: 2000 })
+  const release = world.control.hold(BASE_INFO)
   const page = await installation.openWindow()
   await page.clock.install()
   const { session } = world.control.accounts.signIn(PHONE)
@@ -135,7 +135,8 @@ it('opens signed out when the service is slow, and signs in when it has answered
   await page.clock.fastForward(5000)
   expect(await isInitialized).toBe(true)
   expect(await state(page)).toMatchObject({ isLoggedIn: false })
-  await expect.poll(() => state(page), { timeout: 5000 }).toMatchObject({ isLoggedIn: true })
+  release()
+  await expect.poll(() => state(page)).toMatchObject({ isLoggedIn: true })
 })
 
 it('forgets a session that the service refuses', async () => {
@@ -150,7 +151,7 @@ it('forgets a session that the service refuses', async () => {
 
 it('lets a sign-in or a sign-out stand against the slow restore of an earlier login', async () => {
   const open = async () => {
-    world.control.next(BASE_INFO, { delay: 2500 })
+    const release = world.control.hold(BASE_INFO)
     const page = await installation.openWindow()
     const { session } = world.control.accounts.signIn(ADMIN)
     const restored = page.evaluate(session => {
@@ -158,16 +159,18 @@ it('lets a sign-in or a sign-out stand against the slow restore of an earlier lo
       localStorage.setItem('morv_account_type', 'ADMIN')
       return foundation.user.initState()
     }, session)
-    return { page, restored }
+    return { page, restored, release }
   }
   const signedIn = await open()
   await signInByCode(signedIn.page, '13800000003')
+  signedIn.release()
   await signedIn.restored
   expect(await state(signedIn.page)).toMatchObject({ accountType: 'personal', nickname: '陈默' })
   expect(await stored(signedIn.page, 'morv_account_type')).toBeNull()
 
   const signedOut = await open()
   await signedOut.page.evaluate(() => foundation.user.logout())
+  signedOut.release()
   await signedOut.restored
   expect(await state(signedOut.page)).toMatchObject({ isLoggedIn: false, session: null })
   expect(await stored(signedOut.page)).toBeNull()
@@ -222,12 +225,13 @@ it('signs an expired login out once, and a late reply leaves the next login alon
   await page.evaluate(() => foundation.router.push('/data-center'))
 
   world.control.next(echo, { code: '999997' }, 3)
-  world.control.next(echo, { code: '999997', delay: 2500 })
+  const release = world.control.hold(echo, { code: '999997' })
   const late = ask(page, 4)
   await expect.poll(() => state(page)).toMatchObject({ isLoggedIn: false })
   await expect.poll(() => page.evaluate(() => foundation.router.currentRoute.value.path)).toBe('/')
   await signInByCode(page)
   await page.evaluate(() => foundation.router.push('/data-center'))
+  release()
   expect(await late).toHaveLength(4)
 
   expect(await state(page)).toMatchObject({ isLoggedIn: true })
@@ -328,8 +332,8 @@ it('signs the other computers of an account out, and tells them why', async () =
 
 it('asks for one code for a double click, and holds no sign-in up meanwhile', async () => {
   const page = await start()
-  world.control.next('/account/login/phone/sendMsgCode', { delay: 4000 })
-  const outcomes = await page.evaluate(async () => {
+  const release = world.control.hold('/account/login/phone/sendMsgCode')
+  const outcomes = page.evaluate(async () => {
     const { user } = foundation
     const params = { ccode: '86', phone: '13800000001', expire: 300 }
     const clicks = [user.getLoginVerifyCode(params), user.getLoginVerifyCode(params)]
@@ -344,7 +348,9 @@ it('asks for one code for a double click, and holds no sign-in up meanwhile', as
       ...(await Promise.all([tooMany, ...clicks])),
     ]
   })
-  expect(outcomes).toEqual(['done', true, true, 'dropped', 'done', 'done'])
+  await expect.poll(() => state(page)).toMatchObject({ isLoggedIn: true })
+  release()
+  expect(await outcomes).toEqual(['done', true, true, 'dropped', 'done', 'done'])
   expect(world.control.requests('/account/login/phone/sendMsgCode')).toHaveLength(1)
   expect(await page.evaluate(() => foundation.user.loading)).toBe(false)
 })

@@ -154,7 +154,7 @@ it('goes on unharmed when the service never takes the end of the one before', as
   await restoreMain()
   await button('Pause').click()
   await unlocked()
-  service.control.next('/interpretation', { delay: 8000 })
+  service.control.hold('/interpretation')
   await button('End').click()
   await unlocked()
   const second = await interpret()

@@ -208,11 +208,12 @@ it('logs in with a code that reaches the phone before its request is answered', 
   const phone = '13900000077'
   await openDialog()
   await field('Cellphone number').fill(phone)
-  app.service.next('/account/login/phone/sendMsgCode', { late: 3000 })
+  const answer = app.service.hold('/account/login/phone/sendMsgCode')
   await button('Send').click()
   const code = await vi.waitFor(() => app.service.accounts.code(phone), { timeout: 15_000 })
   await field('Verification code').fill(code)
   await button('Log in').click()
+  answer()
   await button(phone).waitFor()
 })
 
@@ -249,9 +250,9 @@ it('leaves passwords and registrations to the website', async () => {
 describe('a login that takes the service long to check', () => {
   const CHECK = '/account/userinfo/query/baseInfo'
 
-  async function restart(delay: number) {
+  async function restart() {
     await signIn(app, page, MEMBER)
-    app.service.next(CHECK, { delay })
+    const answer = app.service.hold(CHECK)
     const checks = app.service.requests(CHECK).length
     await page.clock.install()
     await page.reload()
@@ -259,29 +260,33 @@ describe('a login that takes the service long to check', () => {
     // Longer than the window waits before it opens without the login.
     await page.clock.fastForward(5000)
     await button('Log in/Register').waitFor()
+    return answer
   }
 
   it('is waited for by what needs it', async () => {
-    await restart(3000)
+    const answer = await restart()
     await button('Termbase').click()
+    answer()
     await button(MEMBER).waitFor()
     await expect.poll(path).toBe('/terminology-database')
     expect(await dialog().count()).toBe(0)
   })
 
   it('is not waited for too long, and still goes on', async () => {
-    await restart(6000)
+    const answer = await restart()
     await button('Termbase').click()
     await page.clock.fastForward(5000)
     await dialog().waitFor()
+    answer()
     await dialog().waitFor({ state: 'hidden' })
     await expect.poll(path).toBe('/terminology-database')
   })
 
   it('closes the login dialog without a question', async () => {
-    await restart(8000)
+    const answer = await restart()
     await button('Log in/Register').click()
     await dialog().waitFor()
+    answer()
     await button(MEMBER).waitFor()
     await dialog().waitFor({ state: 'hidden' })
     expect(await accountType()).toBe('MEMBER')

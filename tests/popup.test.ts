@@ -98,13 +98,14 @@ describe('the text', () => {
 
   it('takes the place of what the page was translating or about to translate', async () => {
     await start()
-    app.service.speechCloud.reply('textTrans', { frameDelay: 3000 })
+    const release = app.service.speechCloud.hold('textTrans')
     await input(main).fill('今天天气很好。我们去公园散步。晚上一起吃面条。')
     await translation(main).getByText(/\w/).waitFor()
     await openPopup()
     await input(popup).fill('你好')
     await translation(popup).getByText('Hello').waitFor()
     await finish(popup)
+    release()
 
     // The page still waits for more to be typed, however long the popup takes on a busy machine.
     await main.clock.install()
@@ -156,11 +157,12 @@ describe('the text', () => {
   it('is left alone by the words that still arrive for the popup once the user goes on in the page', async () => {
     await start()
     await openPopup()
-    app.service.speechCloud.reply('textTrans', { frameDelay: 800 })
+    const release = app.service.speechCloud.hold('textTrans')
     await input(popup).fill('今天天气很好。我们去公园散步。晚上一起吃面条。')
     await translation(popup).getByText(/\w/).waitFor()
     await popup.getByRole('button', { name: 'Close' }).click()
     await input(main).fill('你好')
+    release()
     await finish(popup)
     await translation(main).getByText('Hello').waitFor()
     expect(await input(main).inputValue()).toBe('你好')

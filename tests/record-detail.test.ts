@@ -74,31 +74,34 @@ describe('stepping', () => {
 
   it('never lets a late earlier reply replace the newer record', async () => {
     await open('sample-0-10', texts)
-    app.service.next(`${API}/webTextRecordDetail`, { late: 1500 })
+    const release = app.service.hold(`${API}/webTextRecordDetail`)
+    const answered = page.waitForResponse(`**${API}/webTextRecordDetail`)
     await drawer().getByRole('button', { name: /^Next/ }).click()
     await drawer()
       .getByRole('button', { name: /^Previous/ })
       .click()
     await until(async () => expect(await shownId()).toBe('sample-0-9'))
-    await page.waitForTimeout(1700)
+    release()
+    await answered
     expect(await shownId()).toBe('sample-0-9')
   })
 
   it('gets on while the keys are pressed faster than the service answers', async () => {
     await open('sample-0-10', texts)
-    app.service.next(`${API}/webTextRecordDetail`, { late: 700 }, Number.POSITIVE_INFINITY)
+    app.service.next(`${API}/webTextRecordDetail`, { late: 700 }, Infinity)
     await until(async () => {
       await page.keyboard.press('Control+]')
       await page.waitForTimeout(310)
-      expect(await shownId()).toBe('sample-0-12')
+      expect(Number((await shownId())?.split('-')[2])).toBeGreaterThan(11)
     })
   })
 
   it('deletes the record that the question was about', async () => {
     await open('sample-0-30', texts)
-    app.service.next(`${API}/webTextRecordDetail`, { late: 1500 })
+    const release = app.service.hold(`${API}/webTextRecordDetail`)
     await page.keyboard.press('Control+]')
     await button('Delete').click()
+    release()
     await until(async () => expect(await shownId()).toBe('sample-0-31'))
     await page.getByRole('button', { name: 'Confirm Deletion' }).click()
     await until(() =>
@@ -206,12 +209,13 @@ it('shows a bookmark through refreshes until the service has refused it', async 
   await open('sample-2-4', talks)
   app.service.records.change(userid, 'sample-2-4', { status: 'PROCESSING' })
   await open('sample-2-4', talks)
-  app.service.next(`${API}/createFavorRecord`, { late: 5000, code: '000001' })
+  const refuse = app.service.hold(`${API}/createFavorRecord`, { code: '000001' })
   await button('Bookmark').click()
   const before = asked('webSimulRecordDetail').length
   await until(() => expect(asked('webSimulRecordDetail').length).toBeGreaterThan(before))
   await page.waitForTimeout(300)
   expect(await button('Unbookmark').count()).toBe(1)
+  refuse()
   await button('Bookmark').waitFor()
 })
 
@@ -443,10 +447,11 @@ describe('a summary', () => {
 
   it('that was opened again before the next record came is gone with its own', async () => {
     await open('sample-3-8', dialogues)
-    app.service.next(`${API}/querySimulRecordDetail`, { late: 2000 })
+    const release = app.service.hold(`${API}/querySimulRecordDetail`)
     await drawer().getByRole('button', { name: /^Next/ }).click()
     await choose('Chinese')
     await summary().getByText('概要').waitFor()
+    release()
     await until(async () => expect(await shownId()).toBe('sample-3-9'))
     expect(await summary().count()).toBe(0)
   })

@@ -155,10 +155,11 @@ it.each<[what: string, change: () => Promise<unknown>]>([
 it('tells of a pause at once, however long the service takes for what came before', async () => {
   await start()
   await hearMore()
-  service.control.next('/interpretation', { delay: 2000 })
+  const release = service.control.hold('/interpretation')
   await call(['switchLanguage', { sourceLang: 'en-US', targetLang: 'ja-JP' }], 'pause')
   await until(async () => expect(await statuses()).toEqual(['recording', 'paused']))
   expect(service.control.sockets('/interpretation')).toHaveLength(1)
+  release()
   await call('resume')
   await hearMore()
   await stop()

@@ -179,7 +179,7 @@ it('shows only the latest of the regions that were chosen on one of two displays
   const overlay = pagesOf('screenshot-overlay').find(page => page.url().endsWith('=2'))!
   await overlay.locator('.background img').waitFor()
 
-  app.service.images.reply({ delay: 2000 })
+  app.service.images.hold()
   await overlay.mouse.move(300, 350)
   await overlay.locator('.highlight').waitFor()
   await overlay.mouse.click(300, 350)
@@ -187,24 +187,26 @@ it('shows only the latest of the regions that were chosen on one of two displays
   await until(() => expect(asked()).toHaveLength(1))
   await until(() => expect(pagesOf('screenshot-overlay')).toEqual([overlay]))
 
-  app.service.images.reply({ delay: 2500 })
+  const release = app.service.images.hold()
   await drag(overlay, [500, 500], [400, 400])
   await overlay.getByText('300 × 200').waitFor()
   await until(() => expect(asked()).toHaveLength(2))
   await until(() => expect(asked()[0]!.end).toBe('cut'))
   expect(await overlay.getByRole('progressbar').isVisible()).toBe(true)
+  release()
 
   await preview(overlay).waitFor()
   expect(await naturalSize(preview(overlay))).toEqual([300, 200])
   expect(await overlay.locator('.el-message').count()).toBe(0)
 
   // A result that comes while the region is held waits until it is let go, and then fits no more.
-  app.service.images.reply({ delay: 500 })
+  const releaseLate = app.service.images.hold()
   await overlay.getByRole('button', { name: 'Swap languages' }).click()
   await until(() => expect(asked()).toHaveLength(3))
   await overlay.mouse.move(250, 300)
   await overlay.mouse.down()
   await overlay.mouse.move(300, 350, { steps: 3 })
+  releaseLate()
   await until(() => expect(asked()[2]!.end).toBe('complete'))
   expect(await overlay.getByRole('progressbar').isVisible()).toBe(true)
   await overlay.mouse.up()

@@ -88,13 +88,15 @@ it('unbinds a device once the service agrees', async () => {
 
 it('says when the list can’t be had, tries again, and drops a list that comes late', async () => {
   app.service.records.bindDevices(userid, [{ productName: 'Vessla A1', deviceId: 'one-1' }])
-  app.service.next(`${USER}/queryTransDeviceList`, { delay: 1500, code: '500' })
+  const release = app.service.hold(`${USER}/queryTransDeviceList`, { code: '500' })
   await open()
   app.service.next(`${USER}/queryTransDeviceDetail`, { status: 500 })
   await open()
   await button('Retry').click()
   await card('Vessla A1').waitFor()
-  await new Promise(resolve => setTimeout(resolve, 1500))
+  const answered = page.waitForResponse(`**${USER}/queryTransDeviceList`)
+  release()
+  await answered
   expect(await card('Vessla A1').isVisible()).toBe(true)
 
   await button('Translation Records').click()

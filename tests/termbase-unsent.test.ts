@@ -6,7 +6,6 @@ import { reload, signIn, startAfresh } from './page-stores'
 import { until } from './until'
 
 const PATH = '/business/v1/doc/'
-const EXPIRED = { code: '999997' }
 
 let app: App
 let page: Page
@@ -75,23 +74,14 @@ async function remove(term: string) {
 
 it('stores what was typed while the login expired once its user is back, and shows it to nobody else', async () => {
   const base = await openBase('过期', [['一', 'one']])
-  const isChange = ({ pathname }: URL) => pathname.endsWith('HotwordContent')
-  let release = () => {}
-  const typed = new Promise<void>(resolve => {
-    release = resolve
-  })
-  await page.route(isChange, async route => {
-    await typed
-    await route.continue()
-  })
-  app.service.next(`${PATH}updateHotwordContent`, EXPIRED)
-  app.service.next(`${PATH}addHotwordContent`, EXPIRED)
+  const expire = ['update', 'add'].map(change =>
+    app.service.hold(`${PATH}${change}HotwordContent`, { code: '999997' }),
+  )
   await cell(0, 'English').fill('uno')
   await type(['提单', '合同', '仲裁'])
-  release()
+  for (const answer of expire) answer()
   await page.waitForURL(url => !url.hash.includes('terminology'))
   expect(stored('过期')).toEqual([['一', 'one']])
-  await page.unroute(isChange)
 
   await signIn(app, page, '13800001099')
   await page.waitForTimeout(1000)
@@ -110,7 +100,7 @@ it('stores what was typed while the login expired once its user is back, and sho
 it('stores at the next start what the service had not taken when the page ended', async () => {
   await openBase('断电', [['一', 'one']])
   app.service.next(`${PATH}updateHotwordContent`, { silent: true }, Infinity)
-  app.service.next(`${PATH}addHotwordContent`, { late: 60_000 })
+  app.service.hold(`${PATH}addHotwordContent`)
   await cell(0, 'English').fill('uno')
   await type(['提单', '合同'])
   await until(() => expect(stored('断电')).toHaveLength(2))
@@ -131,9 +121,10 @@ it("keeps a refused term in the device's glossary in which it was typed", async 
   await page.reload()
   const tab = (name: string) => page.getByRole('tab', { name, exact: true }).click()
   await tab('Translation')
-  app.service.next(`${PATH}addHotwordContent`, { delay: 700, code: '610012' })
+  const refuse = app.service.hold(`${PATH}addHotwordContent`, { code: '610012' })
   await type(['提单'])
   await tab('Recognition')
+  refuse()
   await page.getByText('Non-compliant Content').waitFor()
   await until(async () => expect(await sourceTexts()).toEqual([]))
   await tab('Translation')
@@ -190,7 +181,7 @@ it('stores the last text of each cell when the page ended before the answer to a
     ['一', 'one'],
     ['二', 'two'],
   ])
-  app.service.next(`${PATH}updateHotwordContent`, { late: 5000 }, 2)
+  app.service.hold(`${PATH}updateHotwordContent`, {}, 2)
   await cell(0, 'Chinese').fill('壹')
   await cell(1, 'English').fill('dos')
   await page.keyboard.press('Enter')
@@ -276,13 +267,13 @@ it('changes a term that was stored although its answer got lost', async () => {
 })
 
 it.each([
-  ['never arrives', { delay: 1000, drop: 'before' }, false],
-  ['is stored, and its answer lost after the editor was left', { late: 1000, drop: 'after' }, true],
+  ['never arrives', 'before', false],
+  ['is stored, and its answer lost after the editor was left', 'after', true],
 ] as const)(
   'stores a new term as it was typed last when the first attempt %s',
-  async (_, steer, isLeft) => {
+  async (_, drop, isLeft) => {
     const base = await openBase('再改', [])
-    app.service.next(`${PATH}addHotwordContent`, steer)
+    const release = app.service.hold(`${PATH}addHotwordContent`, { drop })
     await type(['提单'])
     await until(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
     for (const text of ['海运提单', '电放提单']) {
@@ -290,6 +281,7 @@ it.each([
       await page.keyboard.press('Tab')
     }
     if (isLeft) await page.getByRole('button', { name: 'Back', exact: true }).click()
+    release()
     await until(() => expect(stored('再改')).toEqual([['电放提单', 'Bill of lading']]))
     if (isLeft) await visit(base.baseId)
     await page.waitForTimeout(300)

@@ -128,10 +128,11 @@ describe('a workbook', () => {
     await go(LIST)
     await button('Create Termbase').click()
     await page.getByRole('menuitem', { name: 'Template Create' }).click()
-    app.service.next(`${PATH}uploadHotwordFile`, { late: 3000 })
+    const release = app.service.hold(`${PATH}uploadHotwordFile`)
     await upload('迟.xlsx', await workbook([['茶', 'tea']]))
     await until(() => expect(stored('迟')).toHaveLength(1))
     await button('Cancel').click()
+    release()
     await button('迟').waitFor()
   })
 
@@ -184,10 +185,11 @@ describe('a document', () => {
 
   it('is forgotten when cancelled, before and after the reply to its upload', async () => {
     await go(LIST)
-    app.service.next(`${PATH}extract/upload`, { late: 1000 })
+    const release = app.service.hold(`${PATH}extract/upload`)
     await begin('早')
     await button('Cancel').click()
     await button('Start Extraction').waitFor({ state: 'hidden' })
+    release()
     await isCancelled()
     app.service.reset()
 
@@ -212,13 +214,15 @@ it('deletes the termbase that the question is about, whatever was asked for befo
     await page.getByRole('menuitem', { name: 'Delete' }).click()
   }
   const asked = () => app.service.requests(`${PATH}queryHotwordBase`).length
-  app.service.next(`${PATH}queryHotwordBase`, { late: 2000 })
+  const release = app.service.hold(`${PATH}queryHotwordBase`)
+  const answered = page.waitForResponse(`**${PATH}queryHotwordBase`)
   await askToDelete('甲')
   await until(() => expect(asked()).toBe(1))
   await askToDelete('乙')
   await button('Confirm Deletion').waitFor()
   // The answer about the first one comes while the question is read.
-  await page.waitForTimeout(2500)
+  release()
+  await answered
   await button('Confirm Deletion').click()
   await message('Deletion Successful')
   expect(app.service.termbases.of(userid).map(({ name }) => name)).toEqual(['甲'])
@@ -304,41 +308,48 @@ describe('the editor', () => {
   it('lets the user write the translation that the service is still looking for', async () => {
     await openBase('自己', [])
     await button('Add Term Pair').click()
-    app.service.speechCloud.reply('textTrans', { delay: 1500 })
+    const release = app.service.speechCloud.hold('textTrans')
     await page.keyboard.type('提单')
     await page.keyboard.press('Tab')
     await page.keyboard.type('B/L')
-    await page.waitForTimeout(2000)
+    release()
+    await page.waitForTimeout(500)
     await page.keyboard.press('Enter')
     await until(() => expect(stored('自己')).toEqual([['提单', 'B/L']]))
   })
 
   it('leaves the cursor with whoever types on when an answer comes late', async () => {
     await openBase('快', walk.slice(0, 4))
-    const typeOn = (text: string) => page.keyboard.type(text, { delay: 100 })
-    app.service.next(`${PATH}updateHotwordContent`, { delay: 700, code: '610012' })
+    const refuse = app.service.hold(`${PATH}updateHotwordContent`, { code: '610012' })
     await cell(0, 'Chinese').click()
     await page.keyboard.type('坏')
     for (let cells = 0; cells < 3; cells++) await page.keyboard.press('Enter')
-    await typeOn('abcdefghijkl')
+    await page.keyboard.type('abcdef')
+    refuse()
     await until(async () => expect(await cell(0, 'Chinese').inputValue()).toBe('词0'))
+    await page.keyboard.type('ghijkl')
     expect(await cell(1, 'English').inputValue()).toContain('abcdefghijkl')
 
-    app.service.speechCloud.reply('textTrans', { delay: 700 })
+    const translate = app.service.speechCloud.hold('textTrans')
     await button('Add Term Pair').click()
     await page.keyboard.type('提单')
     await page.keyboard.press('Enter')
     await cell(2, 'English').fill('')
-    await typeOn('mnopqrstuvwxyz')
+    await page.keyboard.type('mnopqrs')
+    translate()
     await until(() => expect(stored('快')).toHaveLength(5))
+    await page.keyboard.type('tuvwxyz')
     expect(await cell(2, 'English').inputValue()).toBe('mnopqrstuvwxyz')
   })
 
   it('stores what was typed last, wherever the user is taken, and exports it', async () => {
     await openBase('末', [['一', 'one']])
-    app.service.next(`${PATH}updateHotwordContent`, { delay: 700 })
+    const release = app.service.hold(`${PATH}updateHotwordContent`)
     await cell(0, 'English').fill('uno')
-    const file = await savedFile(app, () => button('Export').click())
+    const file = await savedFile(app, async () => {
+      await button('Export').click()
+      release()
+    })
     expect(readTermRows(file.content)).toEqual(terms([['一', 'uno']]))
 
     await button('Add Term Pair').click()
@@ -349,11 +360,12 @@ describe('the editor', () => {
 
   it('stores what is still being typed when the application ends', async () => {
     await openBase('终', [['一', 'one']])
-    app.service.next(`${PATH}updateHotwordContent`, { delay: 1000 })
+    const release = app.service.hold(`${PATH}updateHotwordContent`)
     await cell(0, 'English').fill('uno')
     await button('Add Term Pair').click()
     await page.keyboard.type('提单')
     await app.shell.quit()
+    release()
     await app.exited
     expect(stored('终')).toEqual([
       ['一', 'uno'],
@@ -383,11 +395,14 @@ describe('the editor', () => {
       await page.getByRole('row', { name: '列' }).getByRole('button').last().click()
       await page.getByRole('menuitem', { name: action }).click()
     }
-    app.service.next(`${PATH}addHotwordContent`, { delay: 2000 })
+    const release = app.service.hold(`${PATH}addHotwordContent`)
     await button('Add Term Pair').click()
     await page.keyboard.type('提单')
     await button('Back').click()
-    const file = await savedFile(app, () => inList('Export'))
+    const file = await savedFile(app, async () => {
+      await inList('Export')
+      release()
+    })
     expect(readTermRows(file.content)).toHaveLength(2)
     await page.getByText('2/100').waitFor()
 
@@ -453,12 +468,13 @@ describe('the editor', () => {
     await until(async () => expect(await cell(2, 'Chinese').count()).toBe(0))
     await tick('二')
     await button('Delete').click()
-    app.service.next(`${PATH}batchDeleteHotwordContent`, { late: 700 })
+    const release = app.service.hold(`${PATH}batchDeleteHotwordContent`)
     await button('Confirm Deletion').click()
     await until(() =>
       expect(app.service.requests(`${PATH}batchDeleteHotwordContent`)).toHaveLength(1),
     )
     await page.keyboard.press('Escape')
+    release()
     await message('Deletion Successful')
     await until(async () => expect(await cell(1, 'Chinese').count()).toBe(0))
     expect(stored('删')).toEqual([

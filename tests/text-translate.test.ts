@@ -160,9 +160,10 @@ it('opens a record within a second of typing without translating', async () => {
 it('calls the history empty only when the service has said so', async () => {
   await button('History').click()
   await page.getByText('No Records').waitFor()
-  app.service.next('/business/v1/webTextRecordList', { delay: 1000, status: 500 })
+  const release = app.service.hold('/business/v1/webTextRecordList', { status: 500 })
   await signIn(app, page, '13800000021')
   await page.locator('.record-silder .loading-ring').waitFor()
+  release()
   await page.getByText('Data loading failed').waitFor()
   expect(await page.getByText('No Records').count()).toBe(0)
   await button('Retry').click()
@@ -199,13 +200,13 @@ it('uploads the records of signed-out users once, and favours the one whose star
 })
 
 it('favours the text whose star was pressed while its translation still arrived', async () => {
-  app.service.next('/business/v1/webBatchCreateTextRecord', { delay: 2500 })
-  app.service.speechCloud.reply('textTrans', { frameDelay: 400 })
+  const finish = app.service.speechCloud.hold('textTrans')
   await source().fill('今天天气很好。我们去公园散步。')
   await translation().getByText(/\w/).waitFor()
   await button('Bookmark').click()
   await page.getByRole('dialog').waitFor()
-  await expect.poll(() => isBusy(), { timeout: 20_000 }).toBe(false)
+  finish()
+  await expect.poll(() => isBusy()).toBe(false)
   await logInAsAsked(page, '13800000001')
   await page.getByText('Bookmarked', { exact: true }).waitFor()
   await button('History').click()
@@ -234,11 +235,12 @@ it('leaves the style that is being written alone when the stored one arrives lat
   await source().waitFor({ state: 'detached' })
   const settings = '/business/v1/user/querySettings'
   const answered = page.waitForResponse(response => response.url().includes(settings))
-  app.service.next(settings, { delay: 2500 }, 2)
+  const release = app.service.hold(settings, {}, 2)
   await button('Text').click()
   await page.getByRole('button', { name: 'Translation Style' }).click()
   const words = page.getByRole('textbox', { name: 'Translation Style' })
   await words.fill('Like a letter')
+  release()
   await answered
   expect(await words.inputValue()).toBe('Like a letter')
 })
@@ -335,13 +337,14 @@ it('turns a like into a dislike with its reasons, for signed-out users too', asy
 })
 
 it('forgets the page that is left in the middle of a translation', async () => {
-  app.service.speechCloud.reply('textTrans', { frameDelay: 1000 })
+  const release = app.service.speechCloud.hold('textTrans')
   await source().fill('今天天气很好。我们去公园散步。')
   await translation().getByText(/\w/).waitFor()
   await button('Document').click()
   await source().waitFor({ state: 'detached' })
   await button('Text').click()
   await source().waitFor()
+  release()
   expect(await source().inputValue()).toBe('')
   expect(await translation().innerText()).toBe('')
   await translate('再见')

@@ -3,6 +3,7 @@ import { asBuffer } from '../control'
 import { glossSentences } from '../dictionary/gloss'
 import type { Endpoints } from '../endpoints'
 import type { Fields } from '../fields'
+import { type Order, Orders, pause } from '../orders'
 import { Refusal, SUCCESS } from '../reply'
 import { INVALID } from '../speech-cloud/envelope'
 import { replyFrame } from '../speech-cloud/frame'
@@ -14,9 +15,7 @@ const PATH = '/image-translation'
 const NO_TEXT = '020018'
 
 /** What happens to a request instead of, or on top of, the usual answer. */
-export interface ImageSteer {
-  /** Milliseconds before the answer. */
-  delay?: number
+export interface ImageSteer extends Order {
   /** The text that the service finds in the picture; an empty one is no text. */
   text?: string
   /** Answers with this code alone. */
@@ -45,20 +44,13 @@ export interface TranslatedImage {
 
 /** The socket that reads a picture's text and answers it in another language, drawn on the picture. */
 export function images(endpoints: Endpoints) {
-  const steers: { steer: ImageSteer; times: number }[] = []
+  const orders = new Orders<typeof PATH, ImageSteer>()
   const requests: TranslatedImage[] = []
   const refusals: string[] = []
   endpoints.onReset(() => {
-    for (const list of [steers, requests, refusals]) list.length = 0
+    orders.reset()
+    for (const list of [requests, refusals]) list.length = 0
   })
-
-  function nextSteer(): ImageSteer {
-    const [next] = steers
-    if (!next) return {}
-    next.times -= 1
-    if (next.times <= 0) steers.shift()
-    return next.steer
-  }
 
   endpoints.socket(PATH, socket => {
     let request: TranslatedImage | undefined
@@ -79,7 +71,7 @@ export function images(endpoints: Endpoints) {
       const { source, target } = readRequest(header, endpoints.accounts)
       request = { at: Date.now(), source, target, picture: payload }
       requests.push(request)
-      await answer(socket, send, request, nextSteer())
+      await answer(socket, send, request, orders.take(PATH))
     }
 
     socket.on('message', (data, isBinary) => {
@@ -101,9 +93,9 @@ export function images(endpoints: Endpoints) {
   return {
     address: endpoints.origin.replace('https', 'wss') + PATH,
     /** Steers the next `times` pictures; `Infinity` lasts until the reset. */
-    reply(steer: ImageSteer, times = 1) {
-      steers.push({ steer, times })
-    },
+    reply: (steer: ImageSteer, times?: number) => orders.next(PATH, steer, times),
+    /** Keeps the next answer back until the test lets it go. */
+    hold: () => orders.hold(PATH),
     /** The pictures that arrived since the last reset, oldest first. */
     requests: (): readonly TranslatedImage[] => requests,
     /** Why requests were refused. */
@@ -118,7 +110,7 @@ async function answer(
   steer: ImageSteer,
 ) {
   const original = readPicture(picture)
-  if (steer.delay) await new Promise(resolve => setTimeout(resolve, steer.delay))
+  await pause(steer.late)
   if (steer.garbled) socket.send(Buffer.from([0, 0, 9]))
   if (steer.code) throw new Refusal(steer.code, '')
   const text = steer.text ?? `A picture of ${original.width} × ${original.height} pixels`

@@ -22,7 +22,9 @@ export function speechCloud(endpoints: Endpoints) {
 
   return {
     /** Steers the next requests of a service: `reply('textTrans', { frames: 0 })` lets one go unanswered. */
-    reply: steering.reply.bind(steering),
+    reply: steering.next.bind(steering),
+    /** Keeps the last frame of the next answer back until the test lets it go. */
+    hold: steering.hold.bind(steering),
     /** The requests that reached a service, with what was sent back. */
     requests: steering.requests.bind(steering),
     /** Lets all tokens of signed-out users run out. */

@@ -3,6 +3,7 @@ import type { WebSocket } from 'ws'
 import { asBuffer } from '../control'
 import type { Endpoints } from '../endpoints'
 import type { Fields } from '../fields'
+import { pause } from '../orders'
 import { Refusal, SUCCESS } from '../reply'
 import { checkLogin, type Envelope, INVALID, parseEnvelope, readEnvelope } from './envelope'
 import { headerOf, replyFrame } from './frame'
@@ -130,6 +131,7 @@ class Sender {
       next = reply
       await wait(this.request.frames ? (this.steer.frameDelay ?? reply.pause) : reply.pause)
     }
+    await pause(this.steer.late)
     if (next) this.send({ ...head, ...next.header, l: true }, next.payload)
   }
 

@@ -1,4 +1,5 @@
 import type { Fields } from '../fields'
+import { type Order, Orders } from '../orders'
 
 /** The speech cloud's services as their clients call them, with the paths of their sockets. */
 export const speechCloudPaths = {
@@ -13,7 +14,7 @@ const MOST_KEPT = 1000
 export type SpeechCloudService = keyof typeof speechCloudPaths
 
 /** What happens to a request on an open socket instead of, or on top of, the usual answer. */
-export interface ReplySteer {
+export interface ReplySteer extends Order {
   /** Milliseconds before the first frame. */
   delay?: number
   /** Milliseconds before each further frame, in place of the usual pace. */
@@ -48,31 +49,17 @@ export interface SpeechCloudRequest {
 }
 
 /** How tests steer the speech cloud's sockets and see what reached them. */
-export class SpeechCloudSteering {
-  private steers: { service: SpeechCloudService; steer: ReplySteer; times: number }[] = []
+export class SpeechCloudSteering extends Orders<SpeechCloudService, ReplySteer> {
   private arrived: { service: SpeechCloudService; request: SpeechCloudRequest }[] = []
-
-  /** Steers the next `times` requests of a service; `Infinity` lasts until the reset. */
-  reply(service: SpeechCloudService, steer: ReplySteer, times = 1) {
-    this.steers.push({ service, steer, times })
-  }
 
   /** What arrived, oldest first. */
   requests(service: SpeechCloudService): SpeechCloudRequest[] {
     return this.arrived.filter(one => one.service === service).map(({ request }) => request)
   }
 
-  reset() {
-    this.steers = []
+  override reset() {
+    super.reset()
     this.arrived = []
-  }
-
-  take(service: SpeechCloudService): ReplySteer {
-    const next = this.steers.find(one => one.service === service)
-    if (!next) return {}
-    next.times -= 1
-    if (next.times <= 0) this.steers = this.steers.filter(one => one !== next)
-    return next.steer
   }
 
   record(service: SpeechCloudService, request: SpeechCloudRequest) {
