@@ -2,6 +2,7 @@
  * The binary frame and the JSON headers of the speech cloud's sockets: a 4-byte
  * big-endian length, the UTF-8 JSON header of that length, then an optional payload (audio or an image).
  */
+import type { ServiceAuth } from '@/shell/bridge/contract'
 
 const LENGTH_BYTES = 4
 const decoder = new TextDecoder()
@@ -47,6 +48,21 @@ export interface ServiceReply {
   recoglangs: string[]
   usellm: boolean
 }
+
+/** What a request says of the application and its user. */
+export const requestBase = (auth: ServiceAuth, platform: 'PC' | 'Web', deviceid = 'default') => ({
+  appid: auth.appid,
+  bizid: auth.bizid,
+  modelid: auth.modelid,
+  pver: auth.version,
+  accesskey: auth.accesskey,
+  uid: auth.uid,
+  logooninfo: { session: auth.session, traceid: auth.traceid },
+  endpoint: { platform, sysid: 'default', sysver: 'default' },
+  deviceid,
+  nettype: '',
+  version: '1644',
+})
 
 export function encodeFrame(header: object, payload?: Uint8Array): Uint8Array<ArrayBuffer> {
   const json = encoder.encode(JSON.stringify(header))

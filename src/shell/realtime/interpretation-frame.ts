@@ -1,5 +1,5 @@
 /** The frames of the interpretation socket, as the shell sends and reads them. */
-import { encodeFrame, type FrameHeader, SUCCESS } from '@/common/speech-cloud-frame'
+import { encodeFrame, type FrameHeader, requestBase, SUCCESS } from '@/common/speech-cloud-frame'
 import type { ServiceAuth } from '../bridge/contract'
 
 export interface FrameContent {
@@ -44,20 +44,7 @@ export function interpretationFrame(content: FrameContent, kind: FrameKind, pcm?
     cid: content.cid,
     l: lastFrame,
     c: {
-      base: {
-        appid: auth.appid,
-        bizid: auth.bizid,
-        modelid: auth.modelid,
-        pver: auth.version,
-        version: '1644',
-        uid: auth.uid,
-        deviceid: 'default',
-        accesskey: auth.accesskey,
-        endpoint: { platform: 'PC', sysid: 'default', sysver: 'default' },
-        logooninfo: { session: auth.session, traceid: auth.traceid },
-        nettype: '',
-        devicetype: 0,
-      },
+      base: { ...requestBase(auth, 'PC'), devicetype: 0 },
       param: {
         source: [content.sourceLang],
         target: content.targetLang,

@@ -1,6 +1,6 @@
-import { buildEnv } from '@/common/build-env'
-import type { ServiceEnvelope } from '@/common/speech-cloud-frame'
+import { requestBase, type ServiceEnvelope } from '@/common/speech-cloud-frame'
 import { useUserStore } from '../user-store'
+import { buildServiceAuth } from './service-auth'
 import { getAIAuthToken } from './token'
 
 /** What every service's parameters begin or end with: when the request was made, and by which visitor. */
@@ -12,7 +12,7 @@ export interface Stamp {
 /** The login that its requests carry; none unless both the session and the user are known. */
 export function getSpeechCloudLogin() {
   const { isLoggedIn, session, userInfo } = useUserStore()
-  return isLoggedIn && session && userInfo ? { session, uid: userInfo.userid } : undefined
+  return isLoggedIn && session && userInfo ? { session, userid: userInfo.userid } : undefined
 }
 
 /**
@@ -29,24 +29,6 @@ export async function createEnvelope<Param extends Pick<Stamp, 'token'>>(
   // Read again: the user may have signed in or out during the wait.
   const login = getSpeechCloudLogin()
   const param = createParam({ timestamp, token: login ? '' : token })
-  return { cid, c: { base: createBase(login), param }, l: false, t: text, type: 'data' }
-}
-
-function createBase(login = { session: '', uid: '' }) {
-  return {
-    endpoint: { platform: 'Web', sysid: 'default', sysver: 'default' },
-    logooninfo: {
-      session: login.session,
-      traceid: crypto.randomUUID().replaceAll('-', ''),
-    },
-    nettype: '',
-    accesskey: buildEnv.AI_PLATFORM_ACCESSKEY,
-    appid: buildEnv.AI_PLATFORM_APPID,
-    bizid: buildEnv.AI_PLATFORM_BIZID,
-    deviceid: 'default',
-    modelid: buildEnv.DESKTOP_AI_PLATFORM_MODELID,
-    pver: buildEnv.AI_PLATFORM_VER,
-    uid: login.uid,
-    version: '1644',
-  }
+  const base = requestBase(buildServiceAuth(login ?? {}), 'Web')
+  return { cid, c: { base, param }, l: false, t: text, type: 'data' }
 }

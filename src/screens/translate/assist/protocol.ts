@@ -1,5 +1,5 @@
-import { buildEnv } from '@/common/build-env'
-import { LOGON_FAILED, type ServiceEnvelope } from '@/common/speech-cloud-frame'
+import { LOGON_FAILED, requestBase, type ServiceEnvelope } from '@/common/speech-cloud-frame'
+import { buildServiceAuth } from '../../foundation/speech-cloud/service-auth'
 import { useUserStore } from '../../foundation/user-store'
 
 /** How often the explanation or the polish of a record may be made again. */
@@ -31,25 +31,16 @@ export function buildAIAssistEnvelope(
   param: AiAssistParam,
   ids: { cid: string; traceId: string },
 ): ServiceEnvelope<AiAssistParam> {
-  const { session, userInfo, workspace } = useUserStore()
+  const { workspace } = useUserStore()
   return {
     type: 'init',
     cid: ids.cid,
     c: {
       base: {
-        appid: buildEnv.AI_PLATFORM_APPID,
-        bizid: buildEnv.AI_PLATFORM_BIZID,
-        modelid: buildEnv.DESKTOP_AI_PLATFORM_MODELID,
-        accesskey: buildEnv.AI_PLATFORM_ACCESSKEY,
-        pver: '1.0',
-        uid: userInfo?.userid ?? '',
+        ...requestBase({ ...buildServiceAuth(), traceid: ids.traceId }, 'Web'),
         enterpriseId: workspace?.enterpriseId,
-        version: '1644',
+        pver: '1.0',
         df: 'web',
-        logooninfo: { session: session ?? '', traceid: ids.traceId },
-        endpoint: { platform: 'Web', sysid: 'default', sysver: 'default' },
-        nettype: '',
-        deviceid: 'default',
       },
       param,
     },

@@ -1,5 +1,5 @@
 /** Has the greeting spoken by the speech cloud, as the Opus frames that the earbuds play. */
-import { SUCCESS } from '@/common/speech-cloud-frame'
+import { requestBase, SUCCESS } from '@/common/speech-cloud-frame'
 import type { AiSimulVoiceOption } from '../../../bridge/contract'
 import type { OpenSocket, Socket } from '../../../socket'
 import {
@@ -106,26 +106,14 @@ function greetingMessage(
   cid: string,
   { protocol, login, text, lang, voiceName, speed }: GreetingRequest,
 ) {
-  const { accesskey, appid, bizid, modelid, pver, deviceId } = protocol
+  const auth = { ...protocol, ...login, version: protocol.pver, traceid: newId() }
   return JSON.stringify({
     cid,
     type: 'data',
     l: false,
     t: text,
     c: {
-      base: {
-        endpoint: { platform: 'PC', sysid: 'default', sysver: 'default' },
-        logooninfo: { session: login.session, traceid: newId() },
-        nettype: '',
-        accesskey,
-        appid,
-        bizid,
-        modelid,
-        pver,
-        deviceid: deviceId,
-        uid: login.uid,
-        version: '1644',
-      },
+      base: requestBase(auth, 'PC', protocol.deviceId),
       param: {
         savetransrecord: false,
         extparam: {},

@@ -1,5 +1,6 @@
 /** The header of every frame that a route sends. */
 import { randomUUID } from 'node:crypto'
+import { requestBase } from '@/common/speech-cloud-frame'
 import {
   type AiSimulProtocolConfig,
   type AiSimulRouteConfig,
@@ -33,27 +34,14 @@ export function buildMeta(
   { session, cid, traceId, recordId }: ConnectionNames,
   { type, lastFrame = false, lastSession = false }: RouteFrameKind,
 ) {
-  const { appid, bizid, modelid, pver, accesskey, deviceId } = protocol
+  const auth = { ...protocol, ...route.login, version: protocol.pver, traceid: traceId }
   return {
     type,
     s: session,
     cid,
     l: lastFrame,
     c: {
-      base: {
-        appid,
-        bizid,
-        modelid,
-        pver,
-        version: '1644',
-        uid: route.login.uid,
-        deviceid: deviceId,
-        accesskey,
-        endpoint: { platform: 'PC', sysid: 'default', sysver: 'default' },
-        logooninfo: { session: route.login.session, traceid: traceId },
-        nettype: '',
-        devicetype: 0,
-      },
+      base: { ...requestBase(auth, 'PC', protocol.deviceId), devicetype: 0 },
       param: {
         source: [route.sourceLang],
         target: route.targetLang,
