@@ -2,13 +2,14 @@ import type { Page } from 'playwright-core'
 import { type App, launch } from '../app'
 import { signIn, store } from '../page-stores'
 import type { Figure } from './figure'
+import { longestFrame } from './frames'
 
 const PHONE = '13800000001'
 const PATH = '/files/results/bare'
 const srcText = 'The weather is nice today. '.repeat(20)
 
 interface Library {
-  recordList: { srcText: string }[]
+  recordList: { recordId: string; srcText: string }[]
   openCardDrawer(record: object): void
   closeCardDrawer(): void
 }
@@ -75,5 +76,56 @@ export const drawerOpening: Figure = {
       bare: () => openBare(app, page),
       end: () => app.close(),
     }
+  },
+}
+
+export const deviceTranscript: Figure = {
+  name: "longest frame while a device's conversation of 3,000 lines opens, against 10",
+  aim: 'no frame over 50 ms',
+  rounds: 5,
+  async prepare() {
+    const app = await launch()
+    const page = await app.window('main')
+    await signIn(app, page, PHONE)
+    const { records, accounts } = app.service
+    const { userid } = accounts.signIn(PHONE)
+    records.addSamples(userid)
+    await page.evaluate(() => location.assign('#/data-center?platform=device&type=fyj_session'))
+    await page.locator('.card').first().waitFor()
+    const library = await store<Library>(page, 'data-center')
+    const ids = await library.evaluate(({ recordList }) =>
+      recordList.map(({ recordId }) => recordId),
+    )
+
+    /** Opens a record, and closes it again. */
+    async function open(place: number) {
+      const shown = page.locator(`.record-detail[data-record="${ids[place]}"] .line`).first()
+      const frame = await longestFrame(page, async () => {
+        await library.evaluate((library, place) => {
+          library.openCardDrawer(library.recordList[place]!)
+        }, place)
+        await shown.waitFor()
+        await page.waitForTimeout(500)
+      })
+      await library.evaluate(library => library.closeCardDrawer())
+      await page.locator('.record-detail').waitFor({ state: 'hidden' })
+      return frame
+    }
+
+    const lengths = [10, 3000]
+    for (const [place, length] of lengths.entries()) {
+      // The service makes a sample's lines when it is first asked for.
+      await open(place)
+      const line = { srcText: srcText.slice(0, 80), targetText: srcText.slice(0, 80) }
+      const languages = {
+        srcLang: 'en-US',
+        targetLang: 'cmn-Hans-CN',
+        srcLangCN: '',
+        targetLangCN: '',
+      }
+      const content = Array.from({ length }, () => ({ ...line, ...languages }))
+      records.change(userid, ids[place]!, { content })
+    }
+    return { bare: () => open(0), ours: () => open(1), end: () => app.close() }
   },
 }

@@ -7,7 +7,7 @@ import {
   turnInPage,
   turnInShell,
 } from './conversation'
-import { drawerOpening } from './drawer'
+import { deviceTranscript, drawerOpening } from './drawer'
 import { explanation } from './explanation'
 import { measure } from './figure'
 import { history } from './history'
@@ -32,6 +32,7 @@ const figures = [
   popupOpening,
   screenshot,
   drawerOpening,
+  deviceTranscript,
   termbaseFrames,
   termbaseKey,
   translatedSpeech,

@@ -42,8 +42,8 @@ export async function fetchDetail(id: string, library: Library, signal: AbortSig
       )
   const data = dataOf(reply)
   if (!data) throw new RefusalError(RECORD_GONE)
-  // There may be thousands of captions, and they never change.
-  if (data.transResult) markRaw(data.transResult)
+  // There may be thousands of lines, and they never change.
+  for (const lines of [data.transResult, data.content, data.meetingText]) if (lines) markRaw(lines)
   const progress = isHistory && data.scene === 'doc' ? await progressOf(data.recordId) : {}
   return withOwnScene({ ...data, ...progress })
 }
