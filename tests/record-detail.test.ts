@@ -189,13 +189,13 @@ describe('a recording', () => {
   })
 
   it('becomes playable by itself, and is left alone once the drawer is closed', async () => {
-    await open('sample-2-2', talks)
+    await open('sample-2-0', talks)
     await sees('Merging content, please wait')
     await passTime('records', 10_000)
     await until(async () => expect(await button('Play').isEnabled()).toBe(true))
 
     app.service.records.change(userid, 'sample-2-0', { status: 'PROCESSING' })
-    await open('sample-2-2', talks)
+    await open('sample-2-0', talks)
     await until(() => expect(asked('webSimulRecordDetail').length).toBeGreaterThan(3))
     await button('Close').click()
     await drawer().waitFor({ state: 'hidden' })
