@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -430,14 +430,19 @@ describe('the editor', () => {
     rmSync(app.downloads)
   })
 
-  it('is closed before another user sees it', async () => {
+  it('is closed, and no longer exported, before another user sees it', async () => {
     await openBase('我的', [['一', 'one']])
+    const answer = app.service.hold(`${PATH}exportHotwordBase`)
+    await button('Export').click()
     const phone = '13800000059'
     const next = app.service.accounts.signIn(phone).userid
     app.service.termbases.add(next, '别人的', [])
     await signIn(app, page, phone)
     await button('别人的').waitFor()
     expect(await page.getByText('我的').count()).toBe(0)
+    answer()
+    await page.waitForTimeout(1000)
+    expect(existsSync(join(app.downloads, '我的.xlsx'))).toBe(false)
   })
 
   it('asks before a new term takes the place of one that the search hides', async () => {

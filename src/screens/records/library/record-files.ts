@@ -52,13 +52,14 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
     const form = choice ?? record.fileType ?? ''
     const format = place === 'detail' ? form : formatOf(form)
     reportRecordEvent('click_document_download_web', record, { document_result_format: format })
+    const isSameOwner = holdOwner()
     try {
       const found =
         detail?.() ??
         (await whileSaving(record, () => fetchDetail<DocumentDetail>(record, 'web', 'doc')))
-      await downloadForm(found, choice ?? found.fileType ?? '')
+      if (isSameOwner()) await downloadForm(found, choice ?? found.fileType ?? '')
     } catch (error) {
-      showFailure(error)
+      if (isSameOwner()) showFailure(error)
     }
   }
 

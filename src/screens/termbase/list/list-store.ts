@@ -7,7 +7,7 @@ import {
   queryHotwordBases,
   type TerminologyBase,
 } from '../../foundation/api/termbases'
-import { forgetWithUser } from '../../foundation/belongings'
+import { forgetWithUser, holdOwner } from '../../foundation/belongings'
 import { saveFile } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
 import type { ListState } from '../../foundation/list-state'
@@ -54,7 +54,10 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
     baseList.value = []
   }
 
-  /** Saves the terms as a workbook that can be filled in further and uploaded again. */
+  /**
+   * Saves the terms as a workbook that can be filled in further and uploaded again, unless the user has
+   * gone meanwhile.
+   */
   async function exportBase(
     baseId: Identifier,
     name: string,
@@ -62,6 +65,7 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
     fyjMaxCount = 0,
     glossaryType?: GlossaryType,
   ) {
+    const isSameOwner = holdOwner()
     try {
       // An editor that was left a moment ago may still be sending terms.
       await whenLeft(baseId)
@@ -74,9 +78,9 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
         isForDevice: isFYJ,
         hasTargets: glossaryType !== 'IAT',
       })
-      await saveFile(sheet, `${name}.xlsx`)
+      if (isSameOwner()) await saveFile(sheet, `${name}.xlsx`)
     } catch (error) {
-      tellFailure(error, { [DATA_ERROR]: dataError })
+      if (isSameOwner()) tellFailure(error, { [DATA_ERROR]: dataError })
     }
   }
 
