@@ -211,8 +211,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
     isStarting.value = true
     try {
       const result = await command(() => prepareAndStart(domain, () => turn.isLatest))
-      // The engine calls a start that was stopped a failure.
-      return result.ok || turn.isLatest ? result : callOff()
+      return turn.isLatest ? result : callOff()
     } finally {
       if (turn.isLatest) isStarting.value = false
     }

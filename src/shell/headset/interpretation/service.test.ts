@@ -276,6 +276,18 @@ it('stops at once while a silent service is waited for, and ends the record that
   expect(ends).toEqual([true, true, false])
 })
 
+it.each(['getSnapshot', 'recorder.start'])(
+  'connects to nobody when it is stopped while a start waits for the headset (%s)',
+  async step => {
+    rig.headset.slow.add(step)
+    void rig.service.start(startOptions())
+    await rig.pass(100)
+    void rig.service.stop()
+    await rig.pass(2000)
+    expect([status(), rig.cloud.sockets, rig.headset.isRecording]).toEqual(['idle', [], false])
+  },
+)
+
 it('completes both records of a pause though the service refuses a connection at first', async () => {
   await rig.run()
   const pause = rig.service.pause()

@@ -9,6 +9,7 @@ import type {
   HeadsetSnapshot,
 } from '../../bridge/contract'
 import type { OpenSocket, SocketEvents } from '../../socket'
+import { wait } from '../../waiting'
 import type { HeadsetSdkManager } from '../earbuds/headset-sdk'
 import { HeadsetService } from '../earbuds/headset-service'
 import { decodeBinaryFrame, encodeBinaryFrame } from './route/frame'
@@ -128,11 +129,12 @@ class RigService {
   }
 }
 
-/** The headset's SDK; every call can be made to hang or fail by its name. */
+/** The headset's SDK; every call can be made to hang, fail or take a second by its name. */
 class RigHeadset {
   readonly calls: [name: string, ...args: unknown[]][] = []
   readonly hanging = new Set<string>()
   readonly failing = new Set<string>()
+  readonly slow = new Set<string>()
   workState = 4
   snapshot: HeadsetSnapshot = {
     bluetoothState: 'poweredOn',
@@ -209,6 +211,7 @@ class RigHeadset {
     this.calls.push([name, ...args])
     if (this.failing.has(name)) return Promise.reject(new Error(`${name} failed`))
     if (this.hanging.has(name)) return new Promise<Result>(() => {})
+    if (this.slow.has(name)) return wait(1000).then(work)
     return Promise.resolve(work())
   }
 }

@@ -53,6 +53,8 @@ function takeTranscript(
  * the remote.
  */
 export async function connectClientPair(session: Session) {
+  // A stop can only give up connections that have begun.
+  if (session.cancelRequested) throw new Error('AI simul connection was cancelled')
   createClients(session)
   const connections = await Promise.allSettled(SIDES.map(side => session.clients[side]?.connect()))
   const failed = connections.find(connection => connection.status === 'rejected')

@@ -51,6 +51,8 @@ export async function startSession(
       onUnexpectedClose: startAutomaticReconnect,
     })
     engine.session = session
+    // A stop that came while the headset was looked at found no session to tell.
+    session.cancelRequested = engine.stopping !== undefined
     await enterMeeting(session)
     if (session.meetingConnected) await activateSession(session)
     else engine.setStatus('waitingForMeeting')
