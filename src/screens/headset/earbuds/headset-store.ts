@@ -125,7 +125,7 @@ export const useHeadsetStore = defineStore('headset', () => {
     const headset = await ready()
     if (!headset) return
     refuseWhileConnecting('connect')
-    const connecting = perform(
+    return perform(
       'connect',
       'connect',
       async turn => {
@@ -141,7 +141,6 @@ export const useHeadsetStore = defineStore('headset', () => {
         known.connectionState.value = 'failed'
       },
     )
-    return connecting
   }
 
   /** Connected earbuds that don't tell all about themselves are connected all the same. */
@@ -198,14 +197,10 @@ export const useHeadsetStore = defineStore('headset', () => {
 
   const questions = useQuestions(state, { connected, keepError, onDeviceInfo: firmware.check })
 
-  async function runRecorder({ operation, check, during, call, after }: RecorderStep) {
+  async function runRecorder({ operation, refusal, during, call, after }: RecorderStep) {
     const { recorder } = await connected(operation)
-    try {
-      check()
-    } catch (error) {
-      keepError(error, operation)
-      throw error
-    }
+    const refused = refusal()
+    if (refused) refuse(...refused, operation)
     const session = known.recorder
     await perform(
       operation,

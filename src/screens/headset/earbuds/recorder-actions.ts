@@ -1,4 +1,3 @@
-import { createHeadsetError } from '@/common/headset-error'
 import type {
   HeadsetRecorderPauseOptions,
   HeadsetRecorderResumeOptions,
@@ -9,10 +8,12 @@ import type { HeadsetState, RecorderSession } from './headset-state'
 
 type Recorder = DesktopBridge['headset']['recorder']
 
+type Refusal = [code: string, message: string]
+
 export interface RecorderStep {
   operation: string
-  /** Raises an error when the earbuds are in no state for it. */
-  check: () => void
+  /** Why the earbuds are in no state for it. */
+  refusal: () => Refusal | undefined
   during: (session: RecorderSession) => RecorderSession
   call: (recorder: Recorder) => Promise<void>
   after: (session: RecorderSession) => RecorderSession
@@ -26,77 +27,73 @@ export function useRecorderActions(
   isBusy: () => boolean,
   run: (step: RecorderStep) => Promise<void>,
 ) {
-  const invalidState = (message: string, operation: string) =>
-    createHeadsetError('invalidState', message, operation)
+  const invalidIf = (isInvalid: boolean, message: string): Refusal | undefined =>
+    isInvalid ? ['invalidState', message] : undefined
 
-  function checkSession(operation: string, sessionId: string, mode?: string) {
+  function conflict(sessionId: string, mode?: string): Refusal | undefined {
     const what =
       (sessionId !== recorder.value.sessionId && 'sessionId') ||
       (mode !== undefined && mode !== recorder.value.mode && 'mode')
-    if (!what) return
-    const message = `Recorder ${what} does not match the active session`
-    throw createHeadsetError('sessionConflict', message, operation)
+    return what
+      ? ['sessionConflict', `Recorder ${what} does not match the active session`]
+      : undefined
   }
 
-  const startRecorder = (options: HeadsetRecorderStartOptions) => {
-    const operation = 'startRecorder'
-    return run({
-      operation,
-      check() {
-        if (isBusy()) throw invalidState('Another recorder operation is in progress', operation)
-        if (!['idle', 'failed'].includes(recorder.value.state))
-          throw invalidState('Recorder session is already active', operation)
-      },
+  const startRecorder = (options: HeadsetRecorderStartOptions) =>
+    run({
+      operation: 'startRecorder',
+      refusal: () =>
+        invalidIf(isBusy(), 'Another recorder operation is in progress') ??
+        invalidIf(
+          !['idle', 'failed'].includes(recorder.value.state),
+          'Recorder session is already active',
+        ),
       during: () => ({ ...options, state: 'starting' }),
       call: recorder => recorder.start(options),
       after: session => ({ ...session, state: 'recording' }),
     })
-  }
 
-  const pauseRecorder = (options: HeadsetRecorderPauseOptions) => {
-    const operation = 'pauseRecorder'
-    return run({
-      operation,
-      check() {
-        checkSession(operation, options.sessionId, options.mode)
-        if (isBusy() || recorder.value.state !== 'recording')
-          throw invalidState('Recorder is not in a pausable state', operation)
-      },
+  const pauseRecorder = (options: HeadsetRecorderPauseOptions) =>
+    run({
+      operation: 'pauseRecorder',
+      refusal: () =>
+        conflict(options.sessionId, options.mode) ??
+        invalidIf(
+          isBusy() || recorder.value.state !== 'recording',
+          'Recorder is not in a pausable state',
+        ),
       during: session => ({ ...session, state: 'pausing' }),
       call: recorder => recorder.pause(options),
       after: session => ({ ...session, state: 'paused' }),
     })
-  }
 
-  const resumeRecorder = (options: HeadsetRecorderResumeOptions) => {
-    const operation = 'resumeRecorder'
-    return run({
-      operation,
-      check() {
-        checkSession(operation, options.sessionId, options.mode)
-        if (isBusy() || !RESUMABLE.includes(recorder.value.state))
-          throw invalidState('Recorder is not in a resumable state', operation)
-      },
+  const resumeRecorder = (options: HeadsetRecorderResumeOptions) =>
+    run({
+      operation: 'resumeRecorder',
+      refusal: () =>
+        conflict(options.sessionId, options.mode) ??
+        invalidIf(
+          isBusy() || !RESUMABLE.includes(recorder.value.state),
+          'Recorder is not in a resumable state',
+        ),
       during: session => ({ ...session, state: 'resuming' }),
       call: recorder => recorder.resume(options),
       after: session => ({ ...session, state: 'recording' }),
     })
-  }
 
-  const stopRecorder = (sessionId: string) => {
-    const operation = 'stopRecorder'
-    return run({
-      operation,
-      check() {
-        checkSession(operation, sessionId)
-        if (isBusy() || recorder.value.state === 'idle')
-          throw invalidState('Recorder is not in a stoppable state', operation)
-      },
+  const stopRecorder = (sessionId: string) =>
+    run({
+      operation: 'stopRecorder',
+      refusal: () =>
+        conflict(sessionId) ??
+        invalidIf(
+          isBusy() || recorder.value.state === 'idle',
+          'Recorder is not in a stoppable state',
+        ),
       during: session => ({ ...session, state: 'stopping' }),
       call: recorder => recorder.stop(sessionId),
       after: () => ({ state: 'idle' }),
     })
-  }
 
   return { startRecorder, pauseRecorder, resumeRecorder, stopRecorder }
 }

@@ -5,15 +5,14 @@ import type {
   AiSimulSessionEvent,
   AiSimulSnapshot,
 } from '@/shell/bridge/contract'
-import { useDesktopBridge } from '../../foundation/bridge'
+import { useEngine } from '../engine'
 import { createCatchUp } from '../session/catch-up'
 import { idleSnapshot, type TranscriptPatch, withStatus } from '../session/snapshot'
 import { type LatestTurns, latestOf, patchLatest } from './latest-turns'
 
 /** The session as the floating window shows it: how it stands, and what each party said last. */
 export const useFloatingSession = defineStore('ai-simul-floating', () => {
-  const engine = useDesktopBridge().aiSimultaneousInterpretation
-  if (!engine) throw new Error('AI simultaneous interpretation is unavailable')
+  const engine = useEngine()
 
   const snapshot = shallowRef(idleSnapshot())
   const latest = shallowRef<LatestTurns>({})

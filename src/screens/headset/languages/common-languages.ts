@@ -1,8 +1,9 @@
 import { store, storedTexts } from '../../foundation/storage'
+import { CHINESE_LANG, ENGLISH_LANG } from './groups'
 
 const COMMON_LANG_STORAGE_KEY = 'ai_simul_common_lang'
 const COMMON_LANG_LIMIT = 5
-const DEFAULTS = ['en-US', 'cmn-Hans-CN']
+const DEFAULTS = [ENGLISH_LANG, CHINESE_LANG]
 
 /** Codes of the languages that were chosen lately, the newest first. */
 export function readCommonLanguages() {

@@ -18,7 +18,7 @@ export interface AiSimulLanguageGroup {
 }
 
 export const CHINESE_LANG = 'cmn-Hans-CN'
-const ENGLISH_LANG = 'en-US'
+export const ENGLISH_LANG = 'en-US'
 
 /** The only pair for which the service clones voices and knows the terms of industries. */
 export const isChineseWithEnglish = (source: string, target: string) =>

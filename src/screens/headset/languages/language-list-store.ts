@@ -5,10 +5,8 @@ import { useI18nMessageGlobal } from '../../foundation/locales'
 import { checkAiSimulLangConfig } from '../api'
 import { readCommonLanguages, withCommonLanguage } from './common-languages'
 import { type AiSimulLangConfig, loadOnlineConfig, loadPackagedConfig } from './config'
-import { buildLanguageGroups, CHINESE_LANG, getLocalizedName } from './groups'
+import { buildLanguageGroups, CHINESE_LANG, ENGLISH_LANG, getLocalizedName } from './groups'
 
-const DEFAULT_SOURCE_LANG = 'en-US'
-const DEFAULT_TARGET_LANG = CHINESE_LANG
 const PAIR_STORAGE_KEY = 'ai_simul_pair'
 
 type Relations = AiSimulLangConfig['srcToTargetMap']
@@ -28,7 +26,7 @@ export const useAiSimulLanguageListStore = defineStore(
     const isLoading = ref(false)
     const loadError = ref<string>()
     // A session goes on with its languages while the page is loaded anew.
-    const [source = DEFAULT_SOURCE_LANG, target = DEFAULT_TARGET_LANG] =
+    const [source = ENGLISH_LANG, target = CHINESE_LANG] =
       sessionStorage.getItem(PAIR_STORAGE_KEY)?.split(' ') ?? []
     const sourceLang = ref(source)
     const targetLang = ref(target)
@@ -42,10 +40,12 @@ export const useAiSimulLanguageListStore = defineStore(
       () => new Map(config.value?.langList.map(language => [language.langCode, language])),
     )
 
-    function groupsOf(codes: readonly string[], paired: string) {
-      const offered = new Set(codes)
+    function groupsOf(relations: Relations | undefined, paired: string) {
+      const offered = partnersOf(relations, paired)
       return buildLanguageGroups({
-        languages: (config.value?.langList ?? []).filter(({ langCode }) => offered.has(langCode)),
+        languages: (config.value?.langList ?? []).filter(({ langCode }) =>
+          offered.includes(langCode),
+        ),
         paired: languages.value.get(paired),
         common: commonLanguages.value,
         commonLabel: globalLocaleMsg('textTranslate.commonlyLang'),
@@ -108,12 +108,12 @@ export const useAiSimulLanguageListStore = defineStore(
 
     function restoreValidSelection({ srcToTargetMap }: AiSimulLangConfig) {
       if (isPairSupported()) return
-      const source = Object.hasOwn(srcToTargetMap, DEFAULT_SOURCE_LANG)
-        ? DEFAULT_SOURCE_LANG
+      const source = Object.hasOwn(srcToTargetMap, ENGLISH_LANG)
+        ? ENGLISH_LANG
         : Object.keys(srcToTargetMap)[0]
       if (source === undefined) return
       const targets = partnersOf(srcToTargetMap, source)
-      const target = targets.includes(DEFAULT_TARGET_LANG) ? DEFAULT_TARGET_LANG : targets[0]
+      const target = targets.includes(CHINESE_LANG) ? CHINESE_LANG : targets[0]
       if (target === undefined) return
       sourceLang.value = source
       targetLang.value = target
@@ -152,12 +152,8 @@ export const useAiSimulLanguageListStore = defineStore(
       targetLang,
       commonLanguages,
       isReady: computed(() => config.value !== undefined),
-      sourceLangGroups: computed(() =>
-        groupsOf(partnersOf(config.value?.targetToSrcMap, targetLang.value), targetLang.value),
-      ),
-      targetLangGroups: computed(() =>
-        groupsOf(partnersOf(config.value?.srcToTargetMap, sourceLang.value), sourceLang.value),
-      ),
+      sourceLangGroups: computed(() => groupsOf(config.value?.targetToSrcMap, targetLang.value)),
+      targetLangGroups: computed(() => groupsOf(config.value?.srcToTargetMap, sourceLang.value)),
       sourceLangLabel: computed(() => labelOf(sourceLang.value, targetLang.value)),
       targetLangLabel: computed(() => labelOf(targetLang.value, sourceLang.value)),
       initialize,

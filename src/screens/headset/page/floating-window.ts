@@ -1,20 +1,15 @@
-import { desktopBridge } from '../../foundation/bridge'
 import { showFailure } from '../../foundation/failure'
-import { useI18nMessageGlobal } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
+import { useEngine } from '../engine'
 import { useAiSimulSessionStore } from '../session/session-store'
+import { text } from '../text'
 
-type Engine = NonNullable<typeof desktopBridge>['aiSimultaneousInterpretation']
-
-const text = (key: string) =>
-  useI18nMessageGlobal().globalLocaleMsg(`aiSimultaneousInterpretation.${key}`)
+type Engine = ReturnType<typeof useEngine>
 
 /** Answers whether it went well; a failure is shown. */
 async function attempt(action: (engine: Engine) => ReturnType<Engine['closeFloatingWindow']>) {
-  const engine = desktopBridge?.aiSimultaneousInterpretation
-  if (!engine) return false
   try {
-    const result = await action(engine)
+    const result = await action(useEngine())
     // All that the shell refuses is a window for a session that has not begun.
     if (!result.ok) toast.error(text('subtitleWindowBeforeStart'))
     return result.ok

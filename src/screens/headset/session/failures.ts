@@ -1,7 +1,8 @@
 import type { AiSimulError, AiSimulPauseCause } from '@/shell/bridge/contract'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { toast } from '../../foundation/toast'
-import { refreshShortcut } from '../refresh-shortcut'
+import { text } from '../text'
+import type { EndedEvent } from './snapshot'
 
 /** The service no longer knows the login. */
 export const LOGIN_EXPIRED = '070007'
@@ -17,11 +18,6 @@ const texts: Readonly<Record<string, string>> = {
   '000009': 'sessionDialogs.serverEndTimeout',
   unauthorized: 'sessionDialogs.loginExpired',
 }
-
-const text = (key: string) =>
-  useI18nMessageGlobal().globalLocaleMsg(`aiSimultaneousInterpretation.${key}`, {
-    shortcut: refreshShortcut(),
-  })
 
 /** What went wrong, in the user's language. */
 export function describeError({ code, recoverable }: AiSimulError) {
@@ -48,7 +44,7 @@ export function announceError(error: AiSimulError, pauseCause: AiSimulPauseCause
 }
 
 /** Whether what was said has been kept. */
-export function announceHistory(status: 'complete' | 'partial') {
+export function announceHistory(status?: EndedEvent['historySaveStatus']) {
   if (status === 'complete') toast.success(text('sessionDialogs.historySaved'))
-  else toast.error(text('sessionDialogs.historySaveFailed'))
+  else if (status === 'partial') toast.error(text('sessionDialogs.historySaveFailed'))
 }

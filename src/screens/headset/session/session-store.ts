@@ -12,29 +12,23 @@ import type {
   AiSimulSessionEvent,
   AiSimulSnapshot,
 } from '@/shell/bridge/contract'
-import { desktopBridge } from '../../foundation/bridge'
 import { describeFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 import { queryAiSimulTimeLimit } from '../api'
+import { useEngine } from '../engine'
 import { isChineseWithEnglish } from '../languages/groups'
 import { useAiSimulLanguageListStore } from '../languages/language-list-store'
 import { createCatchUp } from './catch-up'
 import { announceError, announceHistory, describeError, LOGIN_EXPIRED } from './failures'
 import { useGreeting } from './greeting'
 import { followLanguageChoice } from './language-switch'
-import { type EndedEvent, idleSnapshot, patchTranscript, withStatus } from './snapshot'
+import { type EndedEvent, idleSnapshot, patchTranscript, shownSide, withStatus } from './snapshot'
 import { useVoiceClone } from './voice-clone'
 
 /** The code of a start that was called off, which is nothing to tell the user. */
 export const CALLED_OFF = 'calledOff'
-
-function useEngine() {
-  const engine = desktopBridge?.aiSimultaneousInterpretation
-  if (!engine) throw new Error('AI simultaneous interpretation is unavailable')
-  return engine
-}
 
 /** The AI interpretation that runs in the shell, as the main window knows it. */
 export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretation-session', () => {
@@ -174,9 +168,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
     playingTurnIds.value = []
     snapshot.value = idleSnapshot()
     // Whoever ends a session otherwise tells what has become of it.
-    if (event.reason === 'meetingDisconnected' && event.historySaveStatus !== 'not-requested') {
-      announceHistory(event.historySaveStatus)
-    }
+    if (event.reason === 'meetingDisconnected') announceHistory(event.historySaveStatus)
     if (logoutAfterEnd) expireLogin()
   }
 
@@ -322,7 +314,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
     isRunning: computed(() => snapshot.value.status === 'running'),
     isPaused: computed(() => snapshot.value.status === 'paused'),
     transcriptItems: computed(() => {
-      const side = { source: 'remote', target: 'local', bilingual: undefined }[displayContent.value]
+      const side = shownSide(displayContent.value)
       return side ? allItems().filter(item => item.side === side) : allItems()
     }),
     initialize,

@@ -1,4 +1,9 @@
-import type { AiSimulSessionEvent, AiSimulSnapshot } from '@/shell/bridge/contract'
+import type {
+  AiSimulDisplayMode,
+  AiSimulSessionEvent,
+  AiSimulSide,
+  AiSimulSnapshot,
+} from '@/shell/bridge/contract'
 
 type EventOf<Type extends AiSimulSessionEvent['type']> = Extract<
   AiSimulSessionEvent,
@@ -18,6 +23,11 @@ export const idleSnapshot = (): AiSimulSnapshot => ({
   transcriptItems: [],
   listening: { self: 'bilingual', peer: 'bilingual' },
 })
+
+const sides = { source: 'remote', target: 'local', bilingual: undefined } as const
+
+/** Whose turns are shown; both parties' where it is nobody's alone. */
+export const shownSide = (content: AiSimulDisplayMode): AiSimulSide | undefined => sides[content]
 
 /** What an event leaves out is no longer so. */
 export function withStatus(snapshot: AiSimulSnapshot, event: StatusEvent): AiSimulSnapshot {

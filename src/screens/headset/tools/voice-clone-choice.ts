@@ -6,6 +6,7 @@ import { useUserStore } from '../../foundation/user-store'
 import { isChineseWithEnglish } from '../languages/groups'
 import { useAiSimulLanguageListStore } from '../languages/language-list-store'
 import { useAiSimulSessionStore } from '../session/session-store'
+import { text } from '../text'
 
 const VOICE_CLONE_CONFIRMED_STORAGE_KEY = 'ai_simul_voice_clone_confirmed'
 
@@ -45,8 +46,7 @@ export function useVoiceCloneChoice() {
     if (!(await save(true))) return
     rememberConsent()
     isAskingConsent.value = false
-    const key = 'aiSimultaneousInterpretation.settingsPanel.voiceCloneConfirm.enabled'
-    toast.success(localeMsg(key))
+    toast.success(text('settingsPanel.voiceCloneConfirm.enabled'))
   }
 
   // The setting is the account's, and a slow service may tell only now that it is the enterprise's.
