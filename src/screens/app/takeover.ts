@@ -12,11 +12,10 @@ export const REALTIME_TASK_IDS = {
 } as const
 
 /**
- * "free": no other task was live. "ended": the user has agreed, and the others have ended. "failed":
- * the user has agreed, but one of them did not end. "declined": nothing is to start, or the click
- * before this one is still making room.
+ * "free": no other task was live. "ended": the user has agreed, and the others have ended, or failed
+ * to. "declined": nothing is to start, or the click before this one is still making room.
  */
-export type Takeover = 'free' | 'ended' | 'failed' | 'declined'
+export type Takeover = 'free' | 'ended' | 'declined'
 
 /** The question whether another task may end. */
 export const useTakeoverDialog = defineStore('takeover-dialog', () => {
@@ -61,10 +60,10 @@ export function useTakeover(taskId: string) {
     dialog.successor = taskId
     const results = await stopTasks(others(), 'user')
     if (dialog.successor === taskId) dialog.successor = undefined
-    const failures = results.filter(result => result.status === 'rejected')
-    for (const { reason } of failures) console.error('停止其他实时任务失败:', reason)
-    if (!turn.isLatest) return 'declined'
-    return failures.length > 0 ? 'failed' : 'ended'
+    for (const result of results) {
+      if (result.status === 'rejected') console.error('停止其他实时任务失败:', result.reason)
+    }
+    return turn.isLatest ? 'ended' : 'declined'
   }
 
   return { takeOver, isTakingOver: computed(() => dialog.successor === taskId) }

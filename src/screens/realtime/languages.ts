@@ -49,7 +49,7 @@ const LANG_LIST = [
 
 const find = (code: string) => LANG_LIST.find(({ value }) => value === code)
 
-export const isEthnicCode = (code: string) => find(code)?.isEthnic === true
+const isEthnicCode = (code: string) => find(code)?.isEthnic === true
 
 export const isRtlLang = (code: string) => find(code)?.r2l === true
 

@@ -3,6 +3,7 @@ import { isRecord } from '@/common/is-record'
 import { withDefaults } from '@/common/with-defaults'
 import type { SiFormConfig, SiSubtitleConfig } from '@/shell/bridge/contract'
 import { isMac } from '../foundation/locales'
+import { store } from '../foundation/storage'
 import { DEFAULT_SUBTITLE } from './style/subtitle-style'
 
 const FORM_STORAGE_KEY = 'si_form_config'
@@ -38,17 +39,7 @@ export const loadSubtitle = (): SiSubtitleConfig =>
 /** Keeps both as they change. */
 export function storeSettings(form: SiFormConfig, subtitle: SiSubtitleConfig) {
   const keep = (key: string, settings: object) =>
-    watch(
-      settings,
-      () => {
-        try {
-          localStorage.setItem(key, JSON.stringify(settings))
-        } catch (error) {
-          console.warn('[si] Settings are not kept:', error)
-        }
-      },
-      { deep: true },
-    )
+    watch(settings, () => store(key, JSON.stringify(settings)), { deep: true })
   keep(FORM_STORAGE_KEY, form)
   keep(SUBTITLE_STORAGE_KEY, subtitle)
 }

@@ -63,13 +63,11 @@ const FONT_FAMILY_MAP: Record<SiSubtitleConfig['fontFamily'], string> = {
   sourcehan: '"SourceHanSerifSC", serif',
 }
 
-const outline = (channel: 0 | 255) => {
-  const shadow = `0 0 2px rgb(${channel} ${channel} ${channel} / 65%)`
+/** A dark text is set off from what shines through by a light outline, any other by a dark one. */
+function outlineOf(color: string) {
+  const shadow = `0 0 2px rgb(${color === '#000000' ? '255 255 255' : '0 0 0'} / 65%)`
   return `${shadow}, ${shadow}`
 }
-
-/** A dark text is set off from what shines through by a light outline, any other by a dark one. */
-const outlineOf = (color: string) => outline(color === '#000000' ? 255 : 0)
 
 /** How a subtitle's text is drawn, in the preview as in the floating window. */
 export function subtitleTextStyle(style: SiSubtitleConfig) {

@@ -1,5 +1,6 @@
 /** Where the action bar and what opens from it find room on the display. */
 import type { Point, Rectangle, Size } from '@/shell/bridge/contract'
+import { clamp } from './selection'
 
 export const BAR_HEIGHT = 48
 const SAFE_GAP = 8
@@ -22,8 +23,8 @@ export function placeBar(selection: Rectangle, display: Size, barWidth: number):
 
   // A window may reach beyond its display, the bar may not.
   return {
-    x: Math.max(0, Math.min(x, display.width - barWidth)),
-    y: Math.max(0, Math.min(y, display.height - BAR_HEIGHT)),
+    x: clamp(x, 0, display.width - barWidth),
+    y: clamp(y, 0, display.height - BAR_HEIGHT),
   }
 }
 

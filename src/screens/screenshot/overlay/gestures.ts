@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import type { DetectedWindow, Point } from '@/shell/bridge/contract'
 import type { Display } from './display'
-import { distance, handleCursors } from './selection'
+import { clamp, distance, handleCursors } from './selection'
 import type { Selector } from './selector'
 import type { StateMachine } from './state-machine'
 import type { Translation } from './translation'
@@ -17,8 +17,8 @@ interface Press {
 
 /** On whole pixels, and on this display also while a drag goes on beyond it. */
 const pointOf = ({ clientX, clientY }: MouseEvent): Point => ({
-  x: Math.max(0, Math.min(Math.round(clientX), innerWidth)),
-  y: Math.max(0, Math.min(Math.round(clientY), innerHeight)),
+  x: clamp(Math.round(clientX), 0, innerWidth),
+  y: clamp(Math.round(clientY), 0, innerHeight),
 })
 
 /** Reads the pointer's way over the display: a window clicked, a region drawn, moved or reshaped. */

@@ -12,7 +12,7 @@ export interface Pair {
 
 export const AUTO_LANG_CODE = 'lang-Auto'
 export const CHINESE_CODE = 'cmn-Hans-CN'
-export const ENGLISH_CODE = 'en-US'
+const ENGLISH_CODE = 'en-US'
 
 type Name = [label: string, sort: number]
 

@@ -19,6 +19,9 @@ export const handleCursors: Record<Handle, string> = {
   move: 'move',
 }
 
+export const clamp = (value: number, least: number, most: number) =>
+  Math.max(least, Math.min(value, most))
+
 export const distance = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y)
 
 export const contains = ({ x, y, width, height }: Rectangle, point: Point) =>
@@ -46,18 +49,16 @@ export function handleAt(area: Rectangle, { x, y }: Point): Handle | undefined {
 
 type Span = [start: number, length: number]
 
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
-
 /** The upper or left edge moves, the opposite one stays. */
 function moveStart([start, length]: Span, offset: number): Span {
-  const moved = Math.max(0, Math.min(start + offset, start + length - MIN_SELECTION))
+  const moved = clamp(start + offset, 0, start + length - MIN_SELECTION)
   return [moved, length - (moved - start)]
 }
 
 /** The lower or right edge moves, the opposite one stays. */
 const moveEnd = ([start, length]: Span, offset: number, room: number): Span => [
   start,
-  Math.max(MIN_SELECTION, Math.min(length + offset, room - start)),
+  clamp(length + offset, MIN_SELECTION, room - start),
 ]
 
 /** The area after its handle was dragged that far. A display without a size, not known yet, limits nothing. */
