@@ -9,20 +9,16 @@ class HostClientRequest extends emitterOf('ClientRequest') {
   readonly #request
   #isAborted = false
 
-  constructor({ url, method = 'GET', redirect }: ClientRequestConstructorOptions) {
+  constructor({ url, method = 'GET', redirect, headers }: ClientRequestConstructorOptions) {
     super()
     if (!url || redirect !== 'manual') {
       throw new Error('not offered by the host layer: net.request without url and manual redirect')
     }
-    this.#request = request(url, { method })
+    this.#request = request(url, { method, headers })
     this.#request.on('response', response => this.#receive(response, url))
     this.#request.on('error', error => {
       if (!this.#isAborted) this.emit('error', error)
     })
-  }
-
-  setHeader(name: string, value: string) {
-    this.#request.setHeader(name, value)
   }
 
   end() {

@@ -12,7 +12,7 @@ export class DownloadFailure extends Error {
   }
 }
 
-export const timedOut = () => new DownloadFailure('TIMEOUT', '下载超时，请检查网络连接后重试')
+const timedOut = () => new DownloadFailure('TIMEOUT', '下载超时，请检查网络连接后重试')
 
 const unreachable = () => new DownloadFailure('NETWORK_ERROR', '无法连接到服务器，请检查网络连接')
 const interrupted = () => new DownloadFailure('CONNECTION_RESET', '网络连接中断，请重试')

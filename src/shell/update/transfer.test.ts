@@ -5,8 +5,9 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { fileBytes } from '../../../service/files'
 import { type Service, startService } from '../../../service/server'
+import { limits } from '../http-get'
 import { mapNetworkError } from './failures'
-import { downloadFile, limits } from './transfer'
+import { downloadFile } from './transfer'
 
 vi.mock('electron', () => import('../../../host/net'))
 
