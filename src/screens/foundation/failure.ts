@@ -1,5 +1,5 @@
 import { useI18nMessageGlobal } from './locales'
-import { TransferError } from './request'
+import { SessionExpiredError, TransferError } from './request'
 import { toast } from './toast'
 
 /**
@@ -13,3 +13,13 @@ export function describeFailure(reason?: unknown) {
 }
 
 export const showFailure = (reason?: unknown) => void toast.error(describeFailure(reason))
+
+/** For requests whose errors are nothing to read, but for a login that has run out. */
+export const showRequestFailure = (error: unknown) =>
+  showFailure(error instanceof SessionExpiredError ? error : undefined)
+
+/** Tells the user of it: without the network it is no use to begin. */
+export function isOffline() {
+  if (!navigator.onLine) showFailure()
+  return !navigator.onLine
+}

@@ -9,6 +9,7 @@ import type {
 } from '@/shell/bridge/contract'
 import { holdOwner } from '../foundation/belongings'
 import { desktopBridge } from '../foundation/bridge'
+import { isOffline } from '../foundation/failure'
 import { useLatestOnly } from '../foundation/latest-only'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { toast } from '../foundation/toast'
@@ -152,10 +153,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
   async function resumeRecording() {
     diagnosticLog('renderer_resume_requested', { status: status.value })
     if (!isLive.value || !isPaused.value || isResuming.value) return
-    if (!navigator.onLine) {
-      toast.error(globalLocaleMsg('common.networkErrorWarn'))
-      return
-    }
+    if (isOffline()) return
     isResuming.value = true
     const isResumed = await succeeds(tazu?.resume())
     isResuming.value = false

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { type TextFeedback, type TextRecordParams, textTranFeedback } from '../api/records'
+import { showFailure } from '../failure'
 import { dataOf } from '../request'
-import { showNetworkError } from '../speech-cloud'
 import { useUserStore } from '../user-store'
 
 type Rating = 'unset' | 'like' | 'dislike'
@@ -51,7 +51,7 @@ export function useRating(
       return true
     } catch {
       if (own === text) likeStatus.value = previous
-      showNetworkError()
+      showFailure()
       return false
     }
   }

@@ -1,5 +1,4 @@
 export { createEnvelope, getSpeechCloudLogin, type Stamp } from './envelope'
-export { showNetworkError, showRequestFailure } from './network-error'
 export { SpeechCloudSocket, type SpeechCloudSocketOptions } from './socket'
 export { forceSafariAudioUnlock, useSpeech, type Voice } from './speech'
 export { StreamedText } from './streamed-text'

@@ -1,7 +1,7 @@
 import type { ServiceEnvelope } from '@/common/speech-cloud-frame'
+import { showRequestFailure } from '../failure'
 import { getEnterpriseInfo, SessionExpiredError } from '../request'
 import { getSpeechCloudLogin, type Stamp } from './envelope'
-import { showRequestFailure } from './network-error'
 import { replaceAIAuthToken } from './token'
 
 /**

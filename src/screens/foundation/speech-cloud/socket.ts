@@ -1,5 +1,5 @@
 import { decodeFrame, encodeFrame, type SpeechCloudFrame } from '@/common/speech-cloud-frame'
-import { showNetworkError } from './network-error'
+import { showFailure } from '../failure'
 
 const CONNECT_TIMEOUT = 5000
 const SILENCE_LIMIT = 8000
@@ -117,7 +117,7 @@ export class SpeechCloudSocket {
     // A request that is still being made connects anew.
     if (!this.waiting) return this.disconnect()
     this.close()
-    if (isTold) showNetworkError()
+    if (isTold) showFailure()
     this.options.onUnreachable()
   }
 

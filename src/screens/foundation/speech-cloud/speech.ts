@@ -1,9 +1,9 @@
 import { getCurrentScope, onScopeDispose, ref } from 'vue'
 import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import { readReply, type SpeechCloudFrame, SUCCESS } from '@/common/speech-cloud-frame'
+import { isOffline, showFailure } from '../failure'
 import { PcmPlayer, toFloatSamples } from '../pcm-player'
 import type { Stamp } from './envelope'
-import { showNetworkError } from './network-error'
 import { TextService } from './text-service'
 
 const SAMPLE_RATE = 16_000
@@ -49,7 +49,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     stopPlayTTS()
     clearInterval(keepAliveTimer)
     if (!text.trim()) return
-    if (!navigator.onLine) return showNetworkError()
+    if (isOffline()) return
     isTTSProcessing.value = true
     ttsSessionId.value = ttsId
 
@@ -104,7 +104,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
 
   function fail() {
     stopPlayTTS()
-    showNetworkError()
+    showFailure()
   }
 
   function stopPlayTTS() {

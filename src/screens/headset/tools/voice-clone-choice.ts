@@ -1,4 +1,5 @@
 import { computed, nextTick, ref, watch } from 'vue'
+import { showFailure } from '../../foundation/failure'
 import { useI18nMessage } from '../../foundation/locales'
 import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
@@ -31,7 +32,7 @@ export function useVoiceCloneChoice() {
 
   async function save(enabled: boolean) {
     const isSaved = await session.updateVoiceCloneSetting(enabled)
-    if (!isSaved) toast.error(localeMsg('common.networkErrorWarn'))
+    if (!isSaved) showFailure()
     return isSaved
   }
 

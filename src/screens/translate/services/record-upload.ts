@@ -1,10 +1,9 @@
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import { batchSyncWebTextTranRecord, fetchRecordList } from '../../foundation/api/records'
+import { showFailure, showRequestFailure } from '../../foundation/failure'
 import { dataOf } from '../../foundation/request'
 import { holdLogin } from '../../foundation/same-login'
-import { showNetworkError, showRequestFailure } from '../../foundation/speech-cloud'
-import { toast } from '../../foundation/toast'
 import { readCloudRecords } from './cloud-records'
 import {
   claimLocalRecords,
@@ -57,8 +56,7 @@ async function upload() {
     if (missing.length > 0) {
       const { code, desc, data } = await batchSyncWebTextTranRecord(missing)
       if (code !== SUCCESS) {
-        if (desc) toast.error(desc)
-        else showNetworkError()
+        showFailure(desc)
         return undefined
       }
       for (const [place, id] of (data?.recordIds ?? []).entries()) {

@@ -4,8 +4,8 @@ import type { TextContentSnapshot, TextTranRecord } from '@/shell/bridge/contrac
 import type { TextRecordParams } from '../../foundation/api/records'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { forgetWithUser } from '../../foundation/belongings'
+import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { showNetworkError } from '../../foundation/speech-cloud'
 import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
@@ -140,7 +140,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
 
   function fail() {
     endInFailure()
-    showNetworkError()
+    showFailure()
   }
 
   // --- what the services answer
@@ -184,7 +184,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     },
     onFailure(reason) {
       endInFailure()
-      if (reason === 'network') return showNetworkError()
+      if (reason === 'network') return showFailure()
       if (reason === 'sensitive') targetText.value = ''
       const message = reason === 'sensitive' ? 'sensitiveError' : 'langNotSupport'
       toast.error(globalLocaleMsg(`textTranslate.${message}`))

@@ -13,12 +13,12 @@ import {
 } from '../../foundation/api/records'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { followAccount, holdOwner } from '../../foundation/belongings'
+import { showFailure, showRequestFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import type { ListState } from '../../foundation/list-state'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { type ApiReply, dataOf, isCanceled } from '../../foundation/request'
 import { holdLogin } from '../../foundation/same-login'
-import { showNetworkError, showRequestFailure } from '../../foundation/speech-cloud'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { readCloudRecords } from './cloud-records'
@@ -286,8 +286,7 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
 
   function showRefusal({ code, desc }: ApiReply) {
     if (code === RECORD_GONE) toast.error(globalLocaleMsg('common.dataNotFound'))
-    else if (desc) toast.error(desc)
-    else showNetworkError()
+    else showFailure(desc)
   }
 
   /** A record that does not exist yet is made from the parameters first. */

@@ -3,14 +3,9 @@ import { ref, watch } from 'vue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
 import { followAccount } from '../../foundation/belongings'
+import { showFailure, showRequestFailure } from '../../foundation/failure'
 import { holdLogin } from '../../foundation/same-login'
-import {
-  showNetworkError,
-  showRequestFailure,
-  useSpeech,
-  type Voice,
-} from '../../foundation/speech-cloud'
-import { toast } from '../../foundation/toast'
+import { useSpeech, type Voice } from '../../foundation/speech-cloud'
 import { useUserStore } from '../../foundation/user-store'
 import { useLangConfigStore } from './lang-config-store'
 import { ENGLISH, useLangSelectionStore } from './lang-selection-store'
@@ -84,8 +79,7 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
           if (!isVoiceOption(key) || !value || (chosen[key] ?? 0) > begun) continue
           activeVoiceOptions.value[key] = value
         }
-      } else if (desc) toast.error(desc)
-      else showNetworkError()
+      } else showFailure(desc)
     } catch (error) {
       showRequestFailure(error)
     }
@@ -107,7 +101,7 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
       const { code } = await updateUserTransConfig({ settings })
       if (!isSameLogin()) return
       chosen[key] = ++count
-      if (code !== SUCCESS) showNetworkError()
+      if (code !== SUCCESS) showFailure()
     } catch (error) {
       showRequestFailure(error)
     }
