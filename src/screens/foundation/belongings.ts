@@ -48,3 +48,13 @@ export function holdOwner() {
   const { owner } = user
   return () => !owner || user.owner === owner
 }
+
+/**
+ * The stricter form, for replies that only the login which asked for them may have: it ends when it
+ * expires, also for a user who signs in again.
+ */
+export function holdLogin() {
+  const user = useUserStore()
+  const { isLoggedIn, session } = user
+  return () => user.isLoggedIn === isLoggedIn && (!isLoggedIn || user.session === session)
+}

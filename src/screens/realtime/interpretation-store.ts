@@ -8,11 +8,11 @@ import type {
   SimultaneousStatus,
   SiRuntimeState,
 } from '@/shell/bridge/contract'
+import { holdLogin } from '../foundation/belongings'
 import { desktopBridge } from '../foundation/bridge'
 import { formatSeconds } from '../foundation/format'
 import { useLatestOnly } from '../foundation/latest-only'
 import { useI18nMessageGlobal } from '../foundation/locales'
-import { holdLogin } from '../foundation/same-login'
 import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { buildLangOptions, useLanguagePair } from './languages'

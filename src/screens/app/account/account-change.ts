@@ -1,5 +1,5 @@
+import { holdLogin } from '../../foundation/belongings'
 import { useRunning } from '../../foundation/running'
-import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 import { stopLiveTasks } from '../features'
 

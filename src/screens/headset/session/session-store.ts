@@ -12,9 +12,9 @@ import type {
   AiSimulSessionEvent,
   AiSimulSnapshot,
 } from '@/shell/bridge/contract'
+import { holdLogin } from '../../foundation/belongings'
 import { describeFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
-import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 import { queryAiSimulTimeLimit } from '../api'
 import { useEngine } from '../engine'

@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { fetchDeviceList } from '../../foundation/api/devices'
+import { holdLogin } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { dataOf, RefusalError } from '../../foundation/request'
-import { holdLogin } from '../../foundation/same-login'
 import { useUserStore } from '../../foundation/user-store'
 import {
   appTypeTabs,

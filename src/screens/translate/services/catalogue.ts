@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/is-record'
 import type { AppLanguage } from '@/shell/bridge/contract'
 
 /** The languages that the service offers, as it publishes them. */
@@ -60,9 +61,6 @@ export type NameLanguage = 'zh_CN' | 'en'
 
 export const nameLanguageOf = (locale: AppLanguage): NameLanguage =>
   locale === 'zh-cn' ? 'zh_CN' : 'en'
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Raises an error for anything that is no catalogue. */
 export function parseCatalogue(json: string): LangConfigV2 {

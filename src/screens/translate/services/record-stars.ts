@@ -2,9 +2,9 @@ import { createQueue } from '@/common/queue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import { batchDeleteFavorRecord, createFavorRecord } from '../../foundation/api/records'
+import { holdLogin } from '../../foundation/belongings'
 import { showRequestFailure } from '../../foundation/failure'
 import type { ApiReply } from '../../foundation/request'
-import { holdLogin } from '../../foundation/same-login'
 
 interface RecordAccess {
   find: (recordId: string) => TextTranRecord | undefined

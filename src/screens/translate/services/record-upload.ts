@@ -1,9 +1,9 @@
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import { batchSyncWebTextTranRecord, fetchRecordList } from '../../foundation/api/records'
+import { holdLogin } from '../../foundation/belongings'
 import { showFailure, showRequestFailure } from '../../foundation/failure'
 import { dataOf } from '../../foundation/request'
-import { holdLogin } from '../../foundation/same-login'
 import { readCloudRecords } from './cloud-records'
 import {
   claimLocalRecords,

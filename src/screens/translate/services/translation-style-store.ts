@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, watch } from 'vue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
-import { holdLogin } from '../../foundation/same-login'
+import { holdLogin } from '../../foundation/belongings'
 import { useUserStore } from '../../foundation/user-store'
 
 const SETTING_KEY = 'transStylePromptWebText'
