@@ -11,10 +11,15 @@ export async function handleDocFileDownload(url: string, filename?: string) {
     toast.warning(useI18nMessageGlobal().globalLocaleMsg('common.emptyContent'))
     return
   }
-  const link = document.createElement('a')
-  link.href = url
-  if (!isDesktopApp) link.target = '_blank'
-  if (filename) link.download = fittingName(filename)
+  followLink({
+    href: url,
+    ...(!isDesktopApp && { target: '_blank' }),
+    ...(filename && { download: fittingName(filename) }),
+  })
+}
+
+function followLink(properties: Partial<HTMLAnchorElement>) {
+  const link = Object.assign(document.createElement('a'), properties)
   document.body.append(link)
   link.click()
   link.remove()
@@ -107,7 +112,7 @@ export async function handleImageDownload(
       timer = setTimeout(giveUp, timeout)
     })
     const address = URL.createObjectURL(picture)
-    saveAs(address, withTimestamp(name))
+    followLink({ href: address, download: withTimestamp(name) })
     URL.revokeObjectURL(address)
   } catch (error) {
     if (controller.signal.aborted) {
@@ -117,7 +122,8 @@ export async function handleImageDownload(
     }
     console.error('兜底打开图片,原因：', error)
     const name = `image_${Date.now()}.jpg`
-    saveAs(`${url}&response-content-disposition=attachment;%20filename=%22${name}%22`, name)
+    const href = `${url}&response-content-disposition=attachment;%20filename=%22${name}%22`
+    followLink({ href, download: name })
   } finally {
     clearTimeout(timer)
   }
@@ -131,15 +137,6 @@ async function receive({ body, headers }: Response, onPart: () => void) {
     onPart()
   }
   return new Blob(parts, { type: headers.get('content-type') ?? '' })
-}
-
-function saveAs(address: string, name: string) {
-  const link = document.createElement('a')
-  link.href = address
-  link.download = name
-  document.body.append(link)
-  link.click()
-  link.remove()
 }
 
 /** Servers may name the file a second time behind a semicolon, for other alphabets. */

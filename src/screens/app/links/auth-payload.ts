@@ -1,4 +1,5 @@
 import { requiredEnv } from '@/common/build-env'
+import { fromBase64, toBase64 } from '../../foundation/request/encoding'
 
 export interface AuthPayload {
   session: string | null
@@ -33,12 +34,7 @@ export async function encryptAuthPayload(
   return parts.map(toUrlSafeBase64).join('.')
 }
 
-function fromPem(pem: string) {
-  const base64 = pem.replace(/-----[^-]+-----|\s/g, '')
-  return Uint8Array.from(atob(base64), character => character.charCodeAt(0))
-}
+const fromPem = (pem: string) => fromBase64(pem.replace(/-----[^-]+-----|\s/g, ''))
 
-function toUrlSafeBase64(bytes: ArrayBuffer) {
-  const binary = Array.from(new Uint8Array(bytes), byte => String.fromCharCode(byte)).join('')
-  return btoa(binary).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
-}
+const toUrlSafeBase64 = (bytes: ArrayBuffer) =>
+  toBase64(new Uint8Array(bytes)).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')

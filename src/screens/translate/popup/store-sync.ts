@@ -6,15 +6,23 @@ import { useLangSelectionStore } from '../services/lang-selection-store'
 import { useTextContentStore } from '../services/text-content-store'
 import { useTextTranRecordStore } from '../services/text-record-store'
 
+function followUser(login: UserSnapshot | null) {
+  if (!login) return
+  const user = useUserStore()
+  const { isLogin: isLoggedIn, enterprise, ...account } = login
+  Object.assign(user, { isLoggedIn, ...account })
+  user.followWorkspace(enterprise)
+}
+
 /**
  * The popup's side of the shared state: the main window follows what is translated here, and the
  * popup follows the main window's login. Gives the function that ends it.
  */
 export function setupStoreSync() {
   const { textTranslate: shell } = useDesktopBridge()
-  const user = useUserStore()
 
   const bindings = [
+    shell.onUserChange(followUser),
     bindCrossWindowSync<LangSelectionSnapshot>({
       state: useLangSelectionStore().$state,
       push: shell.updateLangSelection,
@@ -40,44 +48,9 @@ export function setupStoreSync() {
       pull: shell.getTranRecord,
       hasEcho: true,
     }),
-    bindCrossWindowSync<UserSnapshot>({
-      state: {
-        get isLogin() {
-          return user.isLoggedIn
-        },
-        set isLogin(isLogin) {
-          user.isLoggedIn = isLogin
-        },
-        get owner() {
-          return user.owner
-        },
-        set owner(owner) {
-          user.owner = owner
-        },
-        get userInfo() {
-          return user.userInfo
-        },
-        set userInfo(userInfo) {
-          user.userInfo = userInfo
-        },
-        get session() {
-          return user.session
-        },
-        set session(session) {
-          user.session = session
-        },
-        get enterprise() {
-          return user.workspace
-        },
-        set enterprise(enterprise) {
-          user.followWorkspace(enterprise)
-        },
-      },
-      push: () => {},
-      subscribe: shell.onUserChange,
-      pull: shell.getUser,
-    }),
   ]
+
+  void shell.getUser().then(followUser)
 
   return () => {
     for (const unbind of bindings) unbind()
