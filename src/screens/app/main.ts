@@ -1,5 +1,6 @@
-import { configureDesktopCollector, initConvertChannelDesktop } from '../foundation/analytics'
+import { configureDesktopCollector } from '../foundation/analytics'
 import { desktopBridge } from '../foundation/bridge'
+import { initConvertChannelDesktop } from '../foundation/conversions'
 import { initI18nLocale, useI18nMessageGlobal } from '../foundation/locales'
 import { createPage } from '../foundation/page'
 import { vDirection } from '../foundation/text-direction'

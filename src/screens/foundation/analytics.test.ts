@@ -64,7 +64,7 @@ it.each([
   ],
 ])('reports a registration that came through %o', async (channel, fields) => {
   if (channel) localStorage.setItem('convertChannel', JSON.stringify(channel))
-  const { trackNewUser } = await import('./analytics')
+  const { trackNewUser } = await import('./conversions')
   trackNewUser('u1')
   expect(post).toHaveBeenCalledOnce()
   expect(post.mock.calls[0]?.[0].data).toEqual({
