@@ -1,6 +1,5 @@
 import { computed, nextTick, ref, watch } from 'vue'
 import { showFailure } from '../../foundation/failure'
-import { useI18nMessage } from '../../foundation/locales'
 import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
@@ -17,7 +16,6 @@ const rememberConsent = () => store(VOICE_CLONE_CONFIRMED_STORAGE_KEY, 'true')
 
 /** The switch for cloned voices, which needs the speakers' consent first. */
 export function useVoiceCloneChoice() {
-  const { localeMsg } = useI18nMessage()
   const session = useAiSimulSessionStore()
   const user = useUserStore()
   const languages = useAiSimulLanguageListStore()
