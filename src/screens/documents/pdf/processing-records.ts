@@ -36,11 +36,12 @@ export function useFormatConvertRecord() {
     list: [] as FormatConvertRecord[],
     state: 'waiting' as ListState,
   })
-  let timer: ReturnType<typeof setInterval> | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
   let isOver = false
 
-  /** Loads the page that is shown now; only the latest load may fill it. */
+  /** Loads the page that is shown now, and again some time later; only the latest load may fill it. */
   async function updateRecord() {
+    clearTimeout(timer)
     if (!user.isLoggedIn || isOver) return
     const turn = loads.begin()
     try {
@@ -59,21 +60,12 @@ export function useFormatConvertRecord() {
       const last = Math.max(1, Math.ceil(total / PAGE_SIZE))
       if (pageNumber.value > last) pageNumber.value = last
     } catch {
-      if (turn.isLatest) fail()
+      if (!turn.isLatest) return
+      recordList.state = 'failed'
+      showFailure()
     }
+    if (turn.isLatest) timer = setTimeout(updateRecord, PERIOD)
   }
-
-  function fail() {
-    recordList.state = 'failed'
-    showFailure()
-  }
-
-  function startPolling() {
-    stopPolling()
-    if (user.isLoggedIn && !isOver) timer = setInterval(updateRecord, PERIOD)
-  }
-
-  const stopPolling = () => clearInterval(timer)
 
   /** For whoever turns to the records: an empty list may have got its first one meanwhile. */
   function refresh() {
@@ -81,15 +73,9 @@ export function useFormatConvertRecord() {
     return updateRecord()
   }
 
-  async function showPage() {
-    await refresh()
-    startPolling()
-  }
-
   /** From the first page. */
   function initRecords() {
-    if (!user.isLoggedIn) return
-    if (pageNumber.value === 1) void showPage()
+    if (pageNumber.value === 1) void refresh()
     else pageNumber.value = 1
   }
 
@@ -132,11 +118,10 @@ export function useFormatConvertRecord() {
     }
   }
 
-  watch(pageNumber, showPage)
+  watch(pageNumber, refresh)
   followAccount({
     clear: () => {
       loads.cancel()
-      stopPolling()
       pageNumber.value = 1
       Object.assign(recordList, { total: 0, list: [], state: 'waiting' })
     },
@@ -144,7 +129,7 @@ export function useFormatConvertRecord() {
   })
   onScopeDispose(() => {
     isOver = true
-    stopPolling()
+    clearTimeout(timer)
   })
 
   return {

@@ -1,9 +1,8 @@
 import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { docTransPdfConvert } from '../../foundation/api/documents'
-import { fetchFavorDetail, fetchRecordDetail } from '../../foundation/api/records'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { dataOf } from '../../foundation/request'
-import { useDataCenterStore } from '../library/data-center-store'
+import { fetchEntryDetail } from '../library/entry-detail'
 import type { RecordDetail } from './detail-model'
 
 const PERIOD = 5000
@@ -22,22 +21,14 @@ const newPane = (): PreviewPane => ({ url: '', converStatus: 'pending' })
 
 /** The PDFs of both sides of a document. Other documents than PDFs are converted first, once. */
 export function useDocumentConversion(record: () => RecordDetail) {
-  const store = useDataCenterStore()
   const panes = reactive({ src: newPane(), target: newPane() })
   const recordId = computed(() => record().recordId)
   const reads = useLatestOnly()
   let turn = reads.begin()
   let pollTimer: ReturnType<typeof setTimeout> | undefined
 
-  async function readDetail(signal: AbortSignal) {
-    const { recordId, favorId } = record()
-    // A bookmark outlives its record in the history.
-    const reply =
-      store.listType === 'collect' && favorId
-        ? await fetchFavorDetail<RecordDetail>('web', 'doc', { favorId }, { signal })
-        : await fetchRecordDetail<RecordDetail>('web', 'doc', { recordId }, { signal })
-    return dataOf(reply)
-  }
+  const readDetail = (signal: AbortSignal) =>
+    fetchEntryDetail<RecordDetail>('web', 'doc', record(), { signal })
 
   /** A side is loaded when its state turns to "success", and then left alone. */
   function take(detail: Partial<RecordDetail>) {

@@ -9,7 +9,7 @@ import { placeholderOf, type RecordDetail } from './detail-model'
 import { fetchDetail } from './fetch-detail'
 
 /** The record in the drawer. Of overlapping loads only the latest one counts. */
-export function useShownRecord(onLost: () => void) {
+export function useShownRecord() {
   const store = useDataCenterStore()
   const shown = ref<RecordDetail>()
   const loads = useLatestOnly()
@@ -27,7 +27,7 @@ export function useShownRecord(onLost: () => void) {
     const bookmark = shown.value?.favorId
     const wasChanging = store.currentState.loading
     try {
-      const detail = await fetchDetail(id, store, turn.signal)
+      const detail = await fetchDetail(id, turn.signal)
       if (!turn.isLatest) return
       // The user may be changing the bookmark, or have done so while the details were on their way.
       const { favor, favorId } = shown.value ?? {}
@@ -36,7 +36,7 @@ export function useShownRecord(onLost: () => void) {
       shown.value = { ...detail, ...(isNewer && { favor, favorId }) }
     } catch (error) {
       if (!turn.isLatest || isCanceled(error)) return
-      onLost()
+      store.closeCardDrawer()
       if (!(error instanceof RefusalError)) return showFailure(error)
       void store.reload()
       showRefusal(error.code)

@@ -6,7 +6,7 @@ import { createRecordSpeech } from '../detail/record-speech'
 import { createFilters } from './filters'
 import { createRecordChanges } from './record-changes'
 import { createRecordLists } from './record-lists'
-import type { DataCenterQuery, RecordPlatform, RecordType, TranslationRecord } from './record-model'
+import type { RecordPlatform, RecordType, TranslationRecord } from './record-model'
 
 const POLL_PERIOD = 5000
 
@@ -17,7 +17,7 @@ export const useDataCenterStore = defineStore('data-center', () => {
   const { activePlatform, activeType, listType } = filters
   const lists = createRecordLists(filters, followDocuments)
   const speech = createRecordSpeech()
-  const { recordList, currentState, firstLoad } = lists
+  const { recordList } = lists
   const documents = useDocumentProgress({
     documents: () => recordList.value.filter(({ scene }) => scene === 'doc'),
     period: POLL_PERIOD,
@@ -33,39 +33,17 @@ export const useDataCenterStore = defineStore('data-center', () => {
     else documents.stop()
   }
 
-  const selectedRecords = computed(() => recordList.value.filter(({ isChecked }) => isChecked))
+  const changes = createRecordChanges(filters, lists)
+  const { selectedRecords } = changes
   const editStatus = computed(() => selectedRecords.value.length > 0)
   const isCheckAll = computed(() => selectedRecords.value.length === recordList.value.length)
 
   function updateItemChecked(record: TranslationRecord, checked: boolean) {
-    const identity = lists.identityOf(record)
-    const entry = recordList.value.find(one => lists.identityOf(one) === identity)
-    if (entry) entry.isChecked = checked
+    record.isChecked = checked
   }
 
   function handleCheckAll(checked: boolean) {
     for (const record of recordList.value) record.isChecked = checked
-  }
-
-  function switchActivePlatform(platform: RecordPlatform) {
-    if (platform === activePlatform.value) return
-    currentState.value.list = []
-    firstLoad.value = true
-    activePlatform.value = platform
-  }
-
-  function switchActiveType(type: RecordType) {
-    if (type === activeType.value) return
-    currentState.value.list = []
-    firstLoad.value = true
-    activeType.value = type
-  }
-
-  function resetSearch(query: DataCenterQuery) {
-    filters.applyQuery(query)
-    firstLoad.value = true
-    currentState.value.list = []
-    currentState.value.hasMore = true
   }
 
   /** The record whose details are open. */
@@ -126,8 +104,7 @@ export const useDataCenterStore = defineStore('data-center', () => {
     ...filters,
     ...lists,
     ...speech,
-    ...createRecordChanges(filters, lists),
-    selectedRecords,
+    ...changes,
     editStatus,
     isCheckAll,
     updateItemChecked,
@@ -136,9 +113,13 @@ export const useDataCenterStore = defineStore('data-center', () => {
     clearSearchValue() {
       filters.searchKey.value = ''
     },
-    switchActivePlatform,
-    switchActiveType,
-    resetSearch,
+    switchActivePlatform(platform: RecordPlatform) {
+      activePlatform.value = platform
+    },
+    switchActiveType(type: RecordType) {
+      activeType.value = type
+    },
+    resetSearch: filters.applyQuery,
     leave,
     retryDocTrans: documents.retry,
     cardDrawerRecord,

@@ -2,6 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { fetchDeviceList } from '../../foundation/api/devices'
 import { holdLogin } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
+import type { ListState } from '../../foundation/list-state'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { dataOf, RefusalError } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
@@ -40,7 +41,7 @@ export function createFilters() {
   const bindedDeviceOptions = shallowRef<BoundDeviceOption[]>([])
   const activeDevice = ref('')
   /** Until the list is known, nobody can say that there are no devices. */
-  const deviceListState = ref<'waiting' | 'known' | 'failed'>('waiting')
+  const deviceListState = ref<ListState>('waiting')
 
   const isNoBindDeviceTab = computed(
     () => activePlatform.value === 'device' && bindedDeviceOptions.value.length === 0,

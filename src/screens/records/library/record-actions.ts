@@ -8,12 +8,10 @@ export interface RecordHost {
   place: RecordPlace
   /** The record as it is shown now. */
   record: () => TranslationRecord | undefined
-  /** The record has been deleted, or taken out of the list of bookmarks that it was opened from. */
-  onGone?: () => void
 }
 
 /** Bookmarks and deletes one record, from its card and from its details alike. */
-export function useRecordActions({ place, record: shown, onGone }: RecordHost) {
+export function useRecordActions({ place, record: shown }: RecordHost) {
   const store = useDataCenterStore()
   const isDialogVisible = ref(false)
   const dialogType = ref<'delete' | 'uncollect'>(place === 'list' ? 'delete' : 'uncollect')
@@ -83,7 +81,8 @@ export function useRecordActions({ place, record: shown, onGone }: RecordHost) {
     // Without an answer the question stays, to be answered again.
     if (outcome === 'done' || outcome === 'refused') isDialogVisible.value = false
     const present = shown()
-    if (outcome === 'done' && present && store.identityOf(present) === identity) onGone?.()
+    const isGone = outcome === 'done' && present && store.identityOf(present) === identity
+    if (place === 'detail' && isGone) store.closeCardDrawer()
   }
 
   return {

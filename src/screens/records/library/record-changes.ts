@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import {
   batchDeleteFavorRecord,
   createFavorRecord,
@@ -50,12 +51,14 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     return async (...args: Args): Promise<RecordOutcome> => {
       const isTooSoon = performance.now() - lastCall < QUIET
       lastCall = performance.now()
-      const state = lists.currentState.value
-      if (isTooSoon || state.loading) return 'dropped'
-      state.loading = true
-      latest = run(args)
-      const outcome = await latest
-      state.loading = false
+      const { currentState } = lists
+      if (isTooSoon || currentState.loading) return 'dropped'
+      currentState.loading = true
+      const own = run(args)
+      latest = own
+      const outcome = await own
+      // After another search the next one may be running already.
+      if (latest === own) currentState.loading = false
       return outcome
     }
   }
@@ -67,7 +70,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
   }
 
   const loadNextPage = guarded(async () => {
-    const { hasMore, list } = lists.currentState.value
+    const { hasMore, list } = lists.currentState
     if (!hasMore || list.length === 0) return 'dropped'
     await lists.loadPage()
     return 'done'
@@ -75,7 +78,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
 
   /** Who has come to the list's end scrolls no further: what is being changed there is waited for. */
   async function loadMore() {
-    if (lists.currentState.value.loading && !lists.pageLoading.value) await latest
+    if (lists.currentState.loading && !lists.pageLoading.value) await latest
     return loadNextPage()
   }
 
@@ -154,14 +157,17 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     return showAhead(record, { favor: false, favorId: null }, () => removeBookmarks([asked]))
   })
 
-  const selected = () => lists.recordList.value.filter(({ isChecked }) => isChecked)
+  const selectedRecords = computed(() =>
+    lists.recordList.value.filter(({ isChecked }) => isChecked),
+  )
 
   return {
+    selectedRecords,
     loadMore,
     collectItem,
     unCollectItem,
     deleteItem: guarded((record: TranslationRecord) => deleteRecords([record])),
-    batchDelete: guarded(() => deleteRecords(selected())),
-    batchUnCollect: guarded(() => removeBookmarks(selected())),
+    batchDelete: guarded(() => deleteRecords(selectedRecords.value)),
+    batchUnCollect: guarded(() => removeBookmarks(selectedRecords.value)),
   }
 }

@@ -2,8 +2,6 @@ import { computed, reactive } from 'vue'
 import {
   exportFavorRecordText,
   exportSimulRecordText,
-  fetchFavorDetail,
-  fetchRecordDetail,
   type SimulExportRequest,
 } from '../../foundation/api/records'
 import { holdOwner } from '../../foundation/belongings'
@@ -20,6 +18,7 @@ import { dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import type { MenuItem } from '../../foundation/widgets/PopoverMenu.vue'
 import { useDataCenterStore } from './data-center-store'
+import { fetchEntryDetail } from './entry-detail'
 import { type RecordPlace, reportRecordEvent } from './record-events'
 import { simulTitleOf } from './record-labels'
 import type { TranslationRecord } from './record-model'
@@ -56,7 +55,7 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
     try {
       const found =
         detail?.() ??
-        (await whileSaving(record, () => fetchDetail<DocumentDetail>(record, 'web', 'doc')))
+        (await whileSaving(record, () => fetchEntryDetail<DocumentDetail>('web', 'doc', record)))
       if (isSameOwner()) await downloadForm(found, choice ?? found.fileType ?? '')
     } catch (error) {
       if (isSameOwner()) showFailure(error)
@@ -71,18 +70,6 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
     } finally {
       savingHosts.delete(key)
     }
-  }
-
-  async function fetchDetail<Detail>(
-    { recordId, favorId }: TranslationRecord,
-    platform: string,
-    type: string,
-  ) {
-    const reply =
-      store.listType === 'history'
-        ? await fetchRecordDetail<Detail>(platform, type, { recordId })
-        : await fetchFavorDetail<Detail>(platform, type, { favorId: favorId ?? '' })
-    return dataOf(reply)
   }
 
   const hostKey = (record: TranslationRecord) =>
@@ -129,7 +116,11 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
     if (record.scene === 'ai-simul') {
       return { link: await requestExport(record, 'export_source_audio_type'), named: record }
     }
-    const found = await fetchDetail<InterpretationDetail>(record, store.activePlatform, 'simul')
+    const found = await fetchEntryDetail<InterpretationDetail>(
+      store.activePlatform,
+      'simul',
+      record,
+    )
     const { title, createTime } = record
     const own = { title: found.title || title, createTime: found.createTime || createTime }
     return { link: found.sourceAudioUrl, named: place === 'list' ? own : record }

@@ -3,7 +3,7 @@ import { AUTO_LANG, useLangConfigStore } from '../../translate'
 import { sensitiveMinorityLang, type TranslationRecord } from './record-model'
 
 /** Documents carry short codes. */
-export const docLangCodeMap: Partial<Record<string, string>> = {
+const docLangCodeMap: Partial<Record<string, string>> = {
   ar: 'ar-IL',
   de: 'de-DE',
   en: 'en-US',

@@ -18,7 +18,7 @@ const AI_SIMUL_TYPE = 3
 const DAY = 24 * 60 * 60 * 1000
 const windows = { all: 0, week: 7 * DAY, month: 30 * DAY, year: 365 * DAY }
 
-export interface RecordListState {
+interface RecordListState {
   list: TranslationRecord[]
   /** One of the user's actions is changing or extending the list. */
   loading: boolean
@@ -28,8 +28,8 @@ export interface RecordListState {
 }
 
 /**
- * The history and the bookmarks, loaded page by page. A search begins a list anew; whatever was
- * still on its way for the former one is dropped.
+ * The history or the bookmarks, loaded page by page. A search begins the list anew; whatever was still
+ * on its way for the former one is dropped.
  */
 export function createRecordLists(filters: Filters, onSearched: () => void) {
   const { activePlatform, activeType, listType, isAiSimulList } = filters
@@ -40,22 +40,17 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     hasMore: true,
     isFailed: false,
   })
-  const historyState = reactive(newList())
-  const favorState = reactive(newList())
+  const currentState = reactive(newList())
   const firstLoad = ref(true)
   const pageLoading = ref(false)
   const searchParams = reactive({
-    pageSize: PAGE_SIZE,
     searchKey: '',
-    recordId: '',
-    favorId: '',
     createTimeStart: '',
     createTimeEnd: '',
   })
 
-  const currentState = computed(() => (listType.value === 'history' ? historyState : favorState))
-  const recordList = computed(() => currentState.value.list)
-  const hasMore = computed(() => currentState.value.hasMore)
+  const recordList = computed(() => currentState.list)
+  const hasMore = computed(() => currentState.hasMore)
 
   const searches = useLatestOnly()
   let turn = searches.begin()
@@ -70,24 +65,15 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     turn = searches.begin()
     isCleared = false
     const { signal } = turn
-    const state = currentState.value
-    state.list = []
-    state.loading = false
-    state.isFailed = false
+    Object.assign(currentState, newList())
     const span = windows[filters.timeFilter.value]
-    Object.assign(searchParams, {
-      pageSize: PAGE_SIZE,
-      searchKey: filters.searchKey.value,
-      recordId: '',
-      favorId: '',
-      createTimeStart: span ? `${Date.now() - span}` : '',
-    })
+    searchParams.searchKey = filters.searchKey.value
+    searchParams.createTimeStart = span ? `${Date.now() - span}` : ''
     if (activePlatform.value === 'device' && !filters.activeDevice.value) {
       firstLoad.value = false
       pageLoading.value = false
       return
     }
-    state.hasMore = true
     await loadPage()
     if (signal.aborted) return
     firstLoad.value = false
@@ -97,25 +83,25 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
   /** The page behind the last entry, or as many records as are asked for. */
   async function loadPage(count = PAGE_SIZE) {
     const own = turn
-    const state = currentState.value
-    const last = state.list.at(-1)
+    const last = currentState.list.at(-1)
     pageLoading.value = true
-    state.isFailed = false
+    currentState.isFailed = false
     try {
       const reply = await fetchPage(last, count, own.signal)
       if (!own.isLatest) return
       const page = dataOf(reply) ?? []
       const { total } = reply
       // The entry behind which the page was asked for may be gone, and nothing follows what is gone.
-      if (page.length === 0 && last && !state.list.includes(last)) {
+      if (page.length === 0 && last && !currentState.list.includes(last)) {
         await loadPage(count)
         return
       }
-      append(state, page)
-      state.hasMore = page.length > 0 && (total ? page.length < total : isFullPage(page, count))
+      append(page)
+      currentState.hasMore =
+        page.length > 0 && (total ? page.length < total : isFullPage(page, count))
     } catch (error) {
       if (!own.isLatest) return
-      state.isFailed = true
+      currentState.isFailed = true
       showFailure(error instanceof RefusalError ? undefined : error)
     } finally {
       if (own.isLatest) pageLoading.value = false
@@ -142,31 +128,34 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
       const options = { variant: 'ai-simul', signal }
       return fetchList<TranslationRecord>(activePlatform.value, 'simul', params, options)
     }
-    if (listType.value === 'history') searchParams.recordId = recordId
-    else searchParams.favorId = favorId ?? ''
-    const params = { ...searchParams, pageSize: count, ...filters.produceExtraParams() }
+    const params = {
+      ...searchParams,
+      pageSize: count,
+      recordId: listType.value === 'history' ? recordId : '',
+      favorId: listType.value === 'collect' ? (favorId ?? '') : '',
+      ...filters.produceExtraParams(),
+    }
     return fetchList<TranslationRecord>(activePlatform.value, activeType.value, params, { signal })
   }
 
-  function append(state: RecordListState, page: TranslationRecord[]) {
-    const known = new Set(state.list.map(identityOf))
+  function append(page: TranslationRecord[]) {
+    const known = new Set(currentState.list.map(identityOf))
     for (const record of page) {
       const identity = identityOf(record)
       if (!identity || known.has(identity)) continue
       known.add(identity)
       normalizeRecord(record, isAiSimulList.value)
       if (listType.value === 'history' && record.scene === 'doc') showProgress(record)
-      state.list.push(record)
+      currentState.list.push(record)
     }
   }
 
   /** Takes out what is there of these entries, and fills the first page up again. */
   function remove(records: readonly TranslationRecord[]) {
-    const state = currentState.value
     const gone = new Set(records.map(identityOf))
-    const left = state.list.filter(record => !gone.has(identityOf(record)))
-    if (left.length === state.list.length) return
-    state.list = left
+    const left = currentState.list.filter(record => !gone.has(identityOf(record)))
+    if (left.length === currentState.list.length) return
+    currentState.list = left
     if (left.length < PAGE_SIZE) void loadPage(PAGE_SIZE - left.length)
   }
 
@@ -185,15 +174,12 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
   function clear() {
     turn = searches.begin()
     isCleared = true
-    Object.assign(historyState, newList())
-    Object.assign(favorState, newList())
+    Object.assign(currentState, newList())
     firstLoad.value = true
     pageLoading.value = false
   }
 
   return {
-    historyState,
-    favorState,
     firstLoad,
     pageLoading,
     searchParams,

@@ -148,21 +148,16 @@ const a4Tabs: TypeTabs = [
   tab('fyj_si_telecom', 'telTranslate'),
 ]
 
-/** Keys of the models' product names, in the order in which a device's label is searched for them. */
-export const deviceTabMap: readonly (readonly [model: string, tabs: TypeTabs])[] = [
+/**
+ * The models whose records the library shows, by the keys of their product names, in the order in which
+ * a device's label is searched for them.
+ */
+const deviceTabMap: readonly (readonly [model: string, tabs: TypeTabs])[] = [
   ['dataCenter.qzfdualyj2', a4Tabs],
   ['dataCenter.qzfdualyj', a1Tabs],
   ['dataCenter.qzfyj4', a3Tabs],
   ['dataCenter.qzfyj3', a2Tabs],
 ]
-
-/** The models whose records the library shows. */
-export const availableTranslators = [
-  'dataCenter.qzfyj4',
-  'dataCenter.qzfyj3',
-  'dataCenter.qzfdualyj',
-  'dataCenter.qzfdualyj2',
-] as const
 
 export const timeOptions: readonly Option<TimeFilter>[] = [
   option('all', 'allTime'),
@@ -221,7 +216,6 @@ export interface BoundDeviceOption {
   /** Product name and device id with a space between them: the device's identity in the library. */
   label: string
   value: string
-  exProps: TransDeviceSummary
 }
 
 /** The product name may hold spaces of its own, the id has none. */
@@ -237,13 +231,13 @@ export function deviceTabsOf(deviceLabel: string) {
 /** The devices that the library offers, under the names that it knows. */
 export function deviceOptionsOf(devices: readonly TransDeviceSummary[]): BoundDeviceOption[] {
   const { globalLocaleMsg } = useI18nMessageGlobal()
-  const offered: string[] = availableTranslators.map(model => globalLocaleMsg(model))
+  const offered: string[] = deviceTabMap.map(([model]) => globalLocaleMsg(model))
   return devices.flatMap(device => {
     const isA5 = device.productName === globalLocaleMsg('dataCenter.qzfdualyjtb')
     const productName = isA5 ? globalLocaleMsg('dataCenter.qzfdualyj2') : device.productName
     if (!offered.includes(productName)) return []
     const label = `${productName} ${device.deviceId}`
-    return [{ label, value: label, exProps: { ...device, productName } }]
+    return [{ label, value: label }]
   })
 }
 

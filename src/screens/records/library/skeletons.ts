@@ -3,7 +3,7 @@ import type { RecordType } from './record-model'
 /** Width (pixels, or a share of the card) and height of a bar, and the space below it. */
 type Bar = readonly [width: number | string, height: number, below: number]
 
-export interface SkeletonCard {
+interface SkeletonCard {
   height: number
   bars: readonly Bar[]
   /** What stands at the left of the last row, and the squares at its right. */

@@ -171,5 +171,3 @@ export function createTerminologyTranslationClient() {
 
   return { translate, dispose }
 }
-
-export type TerminologyTranslationClient = ReturnType<typeof createTerminologyTranslationClient>
