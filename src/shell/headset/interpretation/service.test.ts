@@ -288,6 +288,24 @@ it.each(['getSnapshot', 'recorder.start'])(
   },
 )
 
+it.each([
+  ['pauses', 'recorder.pause', () => void rig.service.pause()],
+  ['connects again', 'player.stop', () => rig.cloud.latest('local').cut()],
+])('keeps a session whose headset is lost while it %s', async (_, step, begin) => {
+  await rig.run()
+  rig.headset.slow.add(step)
+  rig.headset.failing.add(step)
+  begin()
+  await rig.pass(100)
+  rig.headset.snapshot.connectionState = 'disconnected'
+  rig.headset.emit('deviceDisconnected', { deviceId: 'headset-1' })
+  await rig.pass(10_000)
+  expect(rig.service.getSnapshot()).toMatchObject({
+    status: 'paused',
+    pauseCause: 'deviceDisconnected',
+  })
+})
+
 it('completes both records of a pause though the service refuses a connection at first', async () => {
   await rig.run()
   const pause = rig.service.pause()

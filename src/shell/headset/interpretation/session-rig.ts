@@ -207,12 +207,12 @@ class RigHeadset {
     this.snapshot.activeSessionId = recorderState === 'idle' ? undefined : id
   }
 
-  #do<Result>(name: string, work: () => Result, ...args: unknown[]) {
+  async #do<Result>(name: string, work: () => Result, ...args: unknown[]) {
     this.calls.push([name, ...args])
-    if (this.failing.has(name)) return Promise.reject(new Error(`${name} failed`))
-    if (this.hanging.has(name)) return new Promise<Result>(() => {})
-    if (this.slow.has(name)) return wait(1000).then(work)
-    return Promise.resolve(work())
+    if (this.slow.has(name)) await wait(1000)
+    if (this.hanging.has(name)) await new Promise(() => {})
+    if (this.failing.has(name)) throw new Error(`${name} failed`)
+    return work()
   }
 }
 

@@ -54,11 +54,12 @@ export async function pauseHeadset(
   cause: AiSimulPauseCause,
   recorderAlreadyInterrupted = false,
 ) {
-  const isDeviceCause = deviceCauses.includes(cause)
+  /** Also where the headset has been lost since the pause began. */
+  const mayRefuse = () => deviceCauses.includes(cause) || !session.device.isAvailable
   try {
     await session.playback.stopAll()
   } catch (failure) {
-    if (!isDeviceCause && !recorderAlreadyInterrupted) throw failure
+    if (!mayRefuse() && !recorderAlreadyInterrupted) throw failure
     session.playback.forgetPlayers()
     const { code } = normalizeError(failure)
     session.log('devicePausePlayerStopFailed', { code })
@@ -70,7 +71,7 @@ export async function pauseHeadset(
     await session.headset.pauseRecorder(options, LEASE_OWNER)
   } catch (failure) {
     await logRecorderFailure(session, 'pauseRecorder', failure)
-    if (!isDeviceCause) throw failure
+    if (!mayRefuse()) throw failure
     silenceLater(session)
   }
 }

@@ -53,8 +53,11 @@ async function reconnect(session: Session, cause: Cause, firstError?: AiSimulErr
   try {
     await session.playback.stopAll()
   } catch (failure) {
-    await failSession(session, failure)
-    return
+    if (session.device.isAvailable) {
+      await failSession(session, failure)
+      return
+    }
+    session.playback.forgetPlayers()
   }
   await silenceRecorder(session)
   await finishClients(session, false)
