@@ -23,3 +23,6 @@ export async function until(isSo: () => boolean, milliseconds = Number.POSITIVE_
   }
   return true
 }
+
+/** In milliseconds; grows with every retry, so that a device that refuses holds up little else. */
+export const retryDelay = (retries: number) => Math.min(1000 * 2 ** retries, 60_000)

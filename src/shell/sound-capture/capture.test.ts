@@ -70,7 +70,14 @@ it('tries again to stop, lets nobody begin before that, and says so when it stay
   await vi.advanceTimersByTimeAsync(10_000)
   await held
   addon.stop.mockReset()
-  capture.startCapture(source, () => {})
+  const third = capture.startCapture(source, () => {})
+  expect(addon.stop).toHaveBeenCalledOnce()
+
+  addon.stop.mockImplementation(fail)
+  third.stop().catch(() => {})
+  await vi.advanceTimersByTimeAsync(60_000)
+  addon.stop.mockReset()
+  await vi.advanceTimersByTimeAsync(120_000)
   expect(addon.stop).toHaveBeenCalledOnce()
 })
 

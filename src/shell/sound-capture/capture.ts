@@ -4,6 +4,7 @@
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import { logFolder } from '../log-file'
+import { retryDelay } from '../waiting'
 import { AudioDeviceManager } from './audio-device-manager'
 import { type CaptureModule, type CaptureSource, loadNativeAddon } from './capture-module'
 
@@ -40,6 +41,7 @@ let isInitialized = false
 let current: Capture | undefined
 /** The module may still take up the sound of a capture that has ended. */
 let isHeld = false
+let isRetrying = false
 
 /** Whether there is a module that could capture; says nothing about what the user allows. */
 export const isCaptureAvailable = () => loadModule() !== undefined && isInitialized
@@ -88,6 +90,7 @@ export function releaseCaptureModule() {
   if (!addon || !isInitialized) return
   if (current || isHeld) tryToStop(addon)
   current = undefined
+  isHeld = false
   isInitialized = false
   addon.release()
 }
@@ -143,5 +146,17 @@ async function stopModule(module: CaptureModule) {
     // The next start may have ended it by now.
     if (!isHeld || tryToStop(module)) return
   }
+  void goOnStopping(module)
   throw new CaptureError('held', STILL_HELD)
+}
+
+/** Whoever asked has been told, but nobody may ask again. */
+async function goOnStopping(module: CaptureModule) {
+  if (isRetrying) return
+  isRetrying = true
+  for (let retries = STOP_PAUSES.length - 1; isHeld; retries++) {
+    await wait(retryDelay(retries))
+    if (isHeld) tryToStop(module)
+  }
+  isRetrying = false
 }

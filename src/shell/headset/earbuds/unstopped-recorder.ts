@@ -1,5 +1,4 @@
-/** In milliseconds; grows with every retry, so that earbuds that hang hold up little else. */
-export const retryDelay = (retries: number) => Math.min(1000 * 2 ** retries, 60_000)
+import { retryDelay } from '../../waiting'
 
 /** A recorder that could not be stopped is tried again: its microphones must not stay open unseen. */
 export class UnstoppedRecorder {

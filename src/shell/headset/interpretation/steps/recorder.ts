@@ -1,7 +1,7 @@
 /** The headset and its recorder, as a session finds them when it goes on. */
 import { randomUUID } from 'node:crypto'
 import { serializeHeadsetError } from '@/common/headset-error'
-import { retryDelay } from '../../earbuds/unstopped-recorder'
+import { retryDelay } from '../../../waiting'
 import { isReady } from '../device-availability'
 import { summarizeHeadsetSnapshot } from '../diagnostics/headset-summary'
 import { maskIdentifier } from '../diagnostics/mask-identifier'
