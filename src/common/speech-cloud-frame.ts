@@ -3,6 +3,7 @@
  * big-endian length, the UTF-8 JSON header of that length, then an optional payload (audio or an image).
  */
 import type { ServiceAuth } from '@/shell/bridge/contract'
+import { isRecord } from './is-record'
 
 const LENGTH_BYTES = 4
 const decoder = new TextDecoder()
@@ -81,9 +82,8 @@ export function decodeFrame(message: ArrayBuffer | Uint8Array<ArrayBuffer>): Spe
   const end = LENGTH_BYTES + length
   if (bytes.length < end) throw new Error('Incomplete frame')
   const header: unknown = JSON.parse(decoder.decode(bytes.subarray(LENGTH_BYTES, end)))
-  if (typeof header !== 'object' || header === null || Array.isArray(header))
-    throw new Error('Frame header is not an object')
-  return { header: header as FrameHeader, payload: bytes.subarray(end) }
+  if (!isRecord(header) || Array.isArray(header)) throw new Error('Frame header is not an object')
+  return { header, payload: bytes.subarray(end) }
 }
 
 export function readReply(header: FrameHeader): ServiceReply {

@@ -18,7 +18,6 @@ const BEAT = 500
 type PageState = 'starting' | 'listening' | 'crashed'
 
 let isQuitAllowed = false
-let isCloseAllowed = false
 /** What waits for the page's answer. */
 let pending: ActiveTaskCloseIntent | undefined
 /** The page is ending the tasks, and will allow the close. */
@@ -87,7 +86,7 @@ export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
     if (page === 'crashed' && !isMac) allowAppQuit()
     if (isQuitAllowed) return onClose()
     event.preventDefault()
-    if (isCloseAllowed || page === 'crashed') return hide(window)
+    if (page === 'crashed') return hide(window)
     if (pending) checkAgain()
     else request('window')
   })
@@ -154,17 +153,17 @@ function cancel() {
   patience = undefined
   pending = undefined
   isEnding = false
-  isCloseAllowed = false
 }
 
 function allow() {
   const intent = pending
   cancel()
   if (!intent) return
-  if (intent === 'app' || !isMac) allowAppQuit()
-  if (intent === 'app') return app.quit()
-  isCloseAllowed = true
-  mainWindow()?.close()
+  const window = mainWindow()
+  if (intent === 'window' && isMac) return window && hide(window)
+  allowAppQuit()
+  if (intent === 'app') app.quit()
+  else window?.close()
 }
 
 /** On macOS a closed main window only hides; the application goes on. */

@@ -79,5 +79,5 @@ export async function endDownloads() {
 
 function tellFailure(contents: WebContents | undefined) {
   if (!contents || contents.isDestroyed()) return
-  sendTo(BrowserWindow.fromWebContents(contents) ?? undefined, 'app.onDownloadFailed')
+  sendTo(BrowserWindow.fromWebContents(contents), 'app.onDownloadFailed')
 }

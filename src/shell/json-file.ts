@@ -2,6 +2,7 @@ import fs from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { app } from 'electron'
+import { isRecord } from '@/common/is-record'
 import { createQueue } from '@/common/queue'
 import { PAUSES, tryRename, writeWhole } from './whole-file'
 
@@ -102,8 +103,7 @@ export class JsonFile<T> {
     } catch {
       return this.parse({})
     }
-    const isRecord = typeof stored === 'object' && stored !== null && !Array.isArray(stored)
-    return this.parse(isRecord ? (stored as Stored) : {})
+    return this.parse(isRecord(stored) && !Array.isArray(stored) ? stored : {})
   }
 }
 

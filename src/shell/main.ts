@@ -82,7 +82,6 @@ function openMainWindow() {
     finishJsonFiles()
   })
   window.on('closed', () => {
-    setMainWindow(undefined)
     if (!isMac) app.quit()
   })
 }

@@ -37,13 +37,8 @@ export interface Socket {
 export function openSocket(url: string, events: SocketEvents, openLimit?: number): Socket {
   const socket: WebSocket = new net.WebSocket(url)
   socket.binaryType = 'arraybuffer'
-  const limit =
-    openLimit === undefined
-      ? undefined
-      : setTimeout(
-          () => lose(new LostConnection('The connection took too long to open')),
-          openLimit,
-        )
+  const giveUp = () => lose(new LostConnection('The connection took too long to open'))
+  const limit = openLimit === undefined ? undefined : setTimeout(giveUp, openLimit)
 
   function letGo() {
     clearTimeout(limit)
@@ -71,16 +66,15 @@ export function openSocket(url: string, events: SocketEvents, openLimit?: number
     lose(new LostConnection(message, code, reason))
   }
 
-  const isOpen = () => socket.readyState === net.WebSocket.OPEN
   return {
     get isOpen() {
-      return isOpen()
+      return socket.readyState === net.WebSocket.OPEN
     },
     get unsent() {
       return socket.bufferedAmount
     },
     send(message) {
-      if (isOpen()) socket.send(message)
+      if (this.isOpen) socket.send(message)
     },
     letGo,
   }

@@ -11,7 +11,7 @@ import { isAppQuitAllowed } from './close-protocol'
 import { JsonFile } from './json-file'
 import { askMainPage, heardByMainPage } from './main-page'
 import { loadPage, pagePreferences } from './pages'
-import { toPoint } from './point'
+import { clamp, toPoint } from './point'
 import { isMac, isWindows } from './system'
 import { relayTranslation } from './text-translate-relay'
 import { onRest, panel, showOverFullScreen, withinReach } from './window-habits'
@@ -144,7 +144,7 @@ function createWindow() {
 function updateWindowHeight(height: number) {
   const window = popup()
   if (!window || !Number.isFinite(height)) return
-  const content = Math.max(WINDOW_HEIGHT_MIN, Math.min(Math.round(height), WINDOW_HEIGHT_MAX))
+  const content = clamp(Math.round(height), WINDOW_HEIGHT_MIN, WINDOW_HEIGHT_MAX)
   const size = { width: WINDOW_WIDTH_WITH_SHADOW, height: content + SHADOW_BUFFER }
   // Some systems hold a window that can't be resized to its size, whoever asks.
   window.setResizable(true)

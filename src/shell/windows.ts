@@ -23,7 +23,7 @@ export function setMainWindow(window: BrowserWindow | undefined) {
 
 /** Tells one window; a window that is gone is skipped. */
 export function sendTo<Name extends EventName>(
-  window: BrowserWindow | undefined,
+  window: BrowserWindow | null | undefined,
   name: Name,
   ...payload: PayloadArgument<Name>
 ) {

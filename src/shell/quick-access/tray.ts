@@ -133,9 +133,7 @@ function choose({ text, choice }: QuickEntry) {
 
 function navigate(path: string) {
   console.log('[tray] Navigate to:', path)
-  const window = mainWindow()
-  window?.show()
-  window?.focus()
+  bringForward(mainWindow())
   askMainPage('tray.onNavigateTo', path)
 }
 

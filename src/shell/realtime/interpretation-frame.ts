@@ -1,6 +1,8 @@
 /** The frames of the interpretation socket, as the shell sends and reads them. */
+import { isRecord } from '@/common/is-record'
 import { encodeFrame, type FrameHeader, requestBase, SUCCESS } from '@/common/speech-cloud-frame'
 import type { ServiceAuth } from '../bridge/contract'
+import { titleOfToday } from '../record-title'
 
 export interface FrameContent {
   cid: string
@@ -36,7 +38,7 @@ export interface InterpretationReply {
 }
 
 export function interpretationFrame(content: FrameContent, kind: FrameKind, pcm?: Uint8Array) {
-  const { auth, recordTitle = titleOfToday() } = content
+  const { auth, recordTitle = titleOfToday('沉浸式翻译记录') } = content
   const { type, lastFrame = false, lastSession = false } = kind
   const header = {
     type,
@@ -77,17 +79,13 @@ export function interpretationFrame(content: FrameContent, kind: FrameKind, pcm?
   return encodeFrame(header, pcm)
 }
 
-function titleOfToday() {
-  const now = new Date()
-  const two = (value: number) => `${value}`.padStart(2, '0')
-  return `${now.getFullYear()}年${two(now.getMonth() + 1)}月${two(now.getDate())}日 沉浸式翻译记录`
-}
-
 export function readInterpretationReply(header: FrameHeader): InterpretationReply {
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   const kind = header.t === 'iat' || header.t === 'its' ? header.t : undefined
   const code = text(header.c)
-  const [begin, end] = timesOf(kind === 'its' ? itsTimes(header.itsrinfo) : header.iatresulttime)
+  const { itsrinfo, iatresulttime } = header
+  const itsTimes = isRecord(itsrinfo) ? itsrinfo.itsreqtim : undefined
+  const [begin, end] = timesOf(kind === 'its' ? itsTimes : iatresulttime)
   return {
     errorCode: code === SUCCESS ? '' : code,
     recordId: text(header.recordid),
@@ -98,12 +96,6 @@ export function readInterpretationReply(header: FrameHeader): InterpretationRepl
     begin,
     end,
   }
-}
-
-function itsTimes(info: unknown) {
-  return typeof info === 'object' && info !== null && 'itsreqtim' in info
-    ? info.itsreqtim
-    : undefined
 }
 
 function timesOf(times: unknown): [begin: number, end: number] {

@@ -27,7 +27,7 @@ export function serveSubtitleRelay() {
     openFloating(payload) {
       if (payload?.subtitle) state.subtitle = payload.subtitle
       if (payload?.caption) state.caption = payload.caption
-      openSubtitles(() => ({ ...state }))
+      openSubtitles(state)
       // The main window may be asking whether to quit.
       if (!isCloseAsked()) minimize(mainWindow())
     },
@@ -43,7 +43,7 @@ export function serveSubtitleRelay() {
     updateCaption: update('caption'),
     updateRuntime: update('runtime'),
     updateForm: update('form'),
-    getState: () => ({ ...state }),
+    getState: () => state,
     onMouseInsideChange(isListening) {
       if (isListening) tellMouseInside()
     },

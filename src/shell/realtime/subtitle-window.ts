@@ -36,12 +36,12 @@ export function stopWithUnseenPage(main: BrowserWindow) {
 }
 
 /** `state` is what the page begins with. */
-export function openSubtitles(state: () => SiState) {
+export function openSubtitles(state: SiState) {
   const window = subtitleWindow()
   if (!window) return create(state)
   window.show()
   window.focus()
-  sendTo(window, 'si.onInitPayload', state())
+  sendTo(window, 'si.onInitPayload', state)
 }
 
 /** For a recording that has ended: the window doesn't end the next one. */
@@ -51,7 +51,7 @@ export function closeSubtitles() {
   window?.close()
 }
 
-function create(state: () => SiState) {
+function create(state: SiState) {
   const size = file.readSync()
   const { workArea } = screen.getPrimaryDisplay()
   const bounds = {
@@ -75,7 +75,7 @@ function create(state: () => SiState) {
   showOverFullScreen(window)
   window.once('ready-to-show', () => {
     window.show()
-    sendTo(window, 'si.onInitPayload', state())
+    sendTo(window, 'si.onInitPayload', state)
   })
   onRest(window, ({ width, height }) => {
     file

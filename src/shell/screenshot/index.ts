@@ -64,8 +64,7 @@ export function registerScreenshotIPC() {
     menu: {
       ready({ pinId }, sender) {
         const state = menu.stateFor(pinId)
-        if (state)
-          sendTo(BrowserWindow.fromWebContents(sender) ?? undefined, 'pin.menu.onInitData', state)
+        if (state) sendTo(BrowserWindow.fromWebContents(sender), 'pin.menu.onInitData', state)
       },
       action: ({ pinId, action }) => menu.handleAction(pinId, action),
       close: () => menu.close(),

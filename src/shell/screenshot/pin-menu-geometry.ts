@@ -1,5 +1,6 @@
 /** How large a pin's context menu is, and where it and its submenus fit on the screen. */
 import type { PinMenuState, Point, Rectangle, Size, SubmenuPlacement } from '../bridge/contract'
+import { clamp } from '../point'
 
 export const MENU_VISUAL_WIDTH = 128
 const MENU_ITEM_HEIGHT = 32
@@ -40,8 +41,8 @@ export function adjustPosition(cursor: Point, visible: Size, window: Size, area:
   const x = cursor.x + visible.width > right ? cursor.x - visible.width : cursor.x
   const y = cursor.y + visible.height > bottom ? cursor.y - visible.height : cursor.y
   return {
-    x: Math.max(area.x, Math.min(x, right - window.width)),
-    y: Math.max(area.y, Math.min(y, bottom - window.height)),
+    x: clamp(x, area.x, right - window.width),
+    y: clamp(y, area.y, bottom - window.height),
   }
 }
 

@@ -1,4 +1,3 @@
-export type { AudioDeviceManager } from './audio-device-manager'
 export {
   type Capture,
   CaptureError,
@@ -8,4 +7,3 @@ export {
   soundDevices,
   startCapture,
 } from './capture'
-export type { CaptureSource } from './capture-module'

@@ -1,12 +1,13 @@
 /** One interpretation session, from the moment that it has the headset until all is given back. */
 import { randomUUID } from 'node:crypto'
 import type { AiSimulSide, AiSimulStartOptions } from '../../bridge/contract'
+import { titleOfToday } from '../../record-title'
 import { DeviceAvailability } from './device-availability'
 import type { DiagnosticDetails } from './diagnostics/diagnostic-class'
 import type { DiagnosticsLog } from './diagnostics/diagnostics-log'
 import type { Engine } from './engine'
 import type { EarphoneWsClient } from './route/earphone-ws-client'
-import { type AiSimulProtocolConfig, recordTitle, routesOf } from './route/protocol'
+import { type AiSimulProtocolConfig, routesOf } from './route/protocol'
 import { SessionPlayback } from './sound/session-playback'
 import { SessionUplink } from './sound/session-uplink'
 import { Stopwatch } from './stopwatch'
@@ -25,7 +26,7 @@ export class Session {
 
   /** Ties the records of both routes together. */
   twinRecordId: string = randomUUID()
-  readonly recordTitle = recordTitle()
+  readonly recordTitle = titleOfToday('AI同传记录')
   /** As the service has named the records; every further connection continues them. */
   recordIds: Partial<Record<AiSimulSide, string>> = {}
 

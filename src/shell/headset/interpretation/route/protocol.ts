@@ -110,9 +110,3 @@ export const getGreetingTtsEndpoint = () => socketAddress('WS_BASE_URL', '/tts/t
 /** The service has a large model for this pair alone. */
 export const isEnglishChinesePair = (sourceLang: string, targetLang: string) =>
   ['en-US cmn-Hans-CN', 'cmn-Hans-CN en-US'].includes(`${sourceLang} ${targetLang}`)
-
-export function recordTitle() {
-  const now = new Date()
-  const two = (value: number) => `${value}`.padStart(2, '0')
-  return `${now.getFullYear()}年${two(now.getMonth() + 1)}月${two(now.getDate())}日 AI同传记录`
-}
