@@ -145,9 +145,13 @@ it('lets a session go on whose earbuds were lost in a pause and have come back',
 
 it('names the earbud that a pause began with, also when it is back', async () => {
   await start()
+  await button('Settings').first().click()
+  const panel = page.getByRole('radiogroup', { name: 'Other side' })
+  await panel.waitFor()
   headset.set({ right: false })
   const dialog = page.getByRole('dialog', { name: 'Right earbud disconnected' })
   await dialog.waitFor()
+  await panel.waitFor({ state: 'hidden' })
   headset.set({})
   const snapshot = () =>
     page.evaluate(() => desktopBridge!.aiSimultaneousInterpretation.getSnapshot())
