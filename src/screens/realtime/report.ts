@@ -10,14 +10,14 @@ function describeLanguages() {
   return { original_language: sourceLang, result_language: targetLang }
 }
 
-function describeSource() {
-  const { system, mic } = useSimultaneousInterpretationStore().form.audioSourceConfig
-  return system && mic ? 'mixed' : system ? 'system' : 'mic'
-}
-
-function describeStyle() {
-  const { subtitle } = useSimultaneousInterpretationStore()
+/** The floating window doesn't say where the sound came from. */
+function describeInterpretation({ withSource = true } = {}) {
+  const { form, subtitle } = useSimultaneousInterpretationStore()
+  const { system, mic } = form.audioSourceConfig
   return {
+    ...describeLanguages(),
+    display_mode: subtitle.displayMode,
+    ...(withSource && { source_type: system && mic ? 'mixed' : system ? 'system' : 'mic' }),
     background_color: subtitle.bgColor,
     transparency_mode: `${subtitle.bgOpacity}`,
     font_color: subtitle.fontColor,
@@ -27,26 +27,11 @@ function describeStyle() {
   }
 }
 
-const displayMode = () => useSimultaneousInterpretationStore().subtitle.displayMode
+export const reportBegin = () =>
+  reportInterpretation('click_AIvantra_begin', describeInterpretation())
 
-export function reportBegin() {
-  reportInterpretation('click_AIvantra_begin', {
-    ...describeLanguages(),
-    display_mode: displayMode(),
-    source_type: describeSource(),
-    ...describeStyle(),
-  })
-}
-
-/** The floating window doesn't say where the sound came from. */
-export function reportEnd({ withSource }: { withSource: boolean }) {
-  reportInterpretation('click_AIvantra_end', {
-    ...describeLanguages(),
-    display_mode: displayMode(),
-    ...(withSource && { source_type: describeSource() }),
-    ...describeStyle(),
-  })
-}
+export const reportEnd = (options?: { withSource: boolean }) =>
+  reportInterpretation('click_AIvantra_end', describeInterpretation(options))
 
 export const reportPause = () => reportInterpretation('click_AIvantra_pause')
 

@@ -10,7 +10,7 @@ type EventOf<Type extends AiSimulSessionEvent['type']> = Extract<
   { type: Type }
 >
 
-export type StatusEvent = EventOf<'status'>
+type StatusEvent = EventOf<'status'>
 export type TranscriptPatch = EventOf<'transcriptPatch'>
 export type EndedEvent = EventOf<'ended'>
 
