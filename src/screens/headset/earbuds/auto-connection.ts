@@ -15,9 +15,8 @@ interface Actions {
 /** From one call of `start` to the next, or to `stop`. */
 interface Session {
   hasConnected: boolean
-  /** Each notice is shown once for each time that the connection is lost or made. */
-  isLossShown: boolean
-  isConnectionShown: boolean
+  /** What the last notice said: each is shown once for each time that the connection is lost or made. */
+  told?: 'loss' | 'connection'
 }
 
 /** Tries to connect the first headset found until one is, and tells of its comings and goings. */
@@ -29,7 +28,7 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
   let isReconnecting = false
 
   function start() {
-    session = { hasConnected: false, isLossShown: false, isConnectionShown: false }
+    session = { hasConnected: false }
     cancelTimer()
     void attempt()
   }
@@ -96,18 +95,17 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
     if (!session) return
     const isReconnection = session.hasConnected
     session.hasConnected = true
-    session.isLossShown = false
     if (isReconnection && !isAttempting) void showConnection()
   }
 
   async function showConnection() {
     const own = session
-    if (!own || !known.isConnected.value || own.isConnectionShown) return
-    own.isConnectionShown = true
+    if (!own || !known.isConnected.value || own.told === 'connection') return
+    own.told = 'connection'
     try {
       if (!known.deviceInfo.value) await actions.getDeviceInfo()
     } catch (error) {
-      own.isConnectionShown = false
+      if (own.told === 'connection') own.told = undefined
       console.warn('[HeadsetStore] headset information failed:', error)
       return
     }
@@ -117,10 +115,8 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
   }
 
   function handleLoss() {
-    if (!session) return
-    session.isConnectionShown = false
-    if (!session.hasConnected || session.isLossShown || !known.isSupported.value) return
-    session.isLossShown = true
+    if (!session?.hasConnected || session.told === 'loss' || !known.isSupported.value) return
+    session.told = 'loss'
     notices.showReconnecting()
   }
 
