@@ -10,7 +10,7 @@ import { type App, launch } from '../app'
 import { connectHeadset, conversationOptions, followSession } from '../conversation'
 import { signIn } from '../page-stores'
 import { type Figure, median } from './figure'
-import { longestFrame } from './frames'
+import { longestFrame, workOf } from './frames'
 
 const SPEECH = Buffer.alloc(400, 1)
 
@@ -187,17 +187,7 @@ export const turnInPage: Figure = {
   name: "the page's work for a turn of a conversation after 7,200 turns, against 100",
   aim: 1.3,
   rounds: 1,
-  prepare: afterHours(async (_, page, speak) => {
-    const debug = await page.context().newCDPSession(page)
-    await debug.send('Performance.enable', { timeDomain: 'threadTicks' })
-    const work = async () => {
-      const { metrics } = await debug.send('Performance.getMetrics')
-      return 1000 * metrics.find(({ name }) => name === 'ThreadTime')!.value
-    }
-    const before = await work()
-    await speak()
-    return ((await work()) - before) / TURNS
-  }),
+  prepare: afterHours(async (_, page, speak) => (await workOf(page, speak)) / TURNS),
 }
 
 export const turnFrames: Figure = {

@@ -19,3 +19,18 @@ export async function longestFrame(page: Page, happen: () => Promise<unknown>) {
     return watch.longest
   })
 }
+
+/** Milliseconds that a page's main thread works while something happens in it, however busy the machine is. */
+export async function workOf(page: Page, happen: () => Promise<unknown>) {
+  const debug = await page.context().newCDPSession(page)
+  await debug.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const time = async () => {
+    const { metrics } = await debug.send('Performance.getMetrics')
+    return 1000 * metrics.find(({ name }) => name === 'ThreadTime')!.value
+  }
+  const before = await time()
+  await happen()
+  const work = (await time()) - before
+  await debug.detach()
+  return work
+}

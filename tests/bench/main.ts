@@ -1,4 +1,4 @@
-import { longAnswer } from './answers'
+import { longAnswer, longInterview } from './answers'
 import { caption, longMeeting } from './captions'
 import {
   longConversation,
@@ -27,6 +27,7 @@ const figures = [
   libraryMemory,
   explanation,
   longAnswer,
+  longInterview,
   caption,
   longMeeting,
   popupOpening,

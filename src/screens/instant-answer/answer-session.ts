@@ -258,7 +258,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     void pauseRecording()
   }
 
-  const answerOf = (qaId: string) => qaList.value.find(item => item.qaId === qaId)
+  const answerOf = (qaId: string) => qaList.value.findLast(item => item.qaId === qaId)
   /** A session that has ended here changes nothing any more, though its last events may still come. */
   const whileLive =
     <Event>(follow: (event: Event) => void) =>

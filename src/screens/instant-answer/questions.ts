@@ -26,7 +26,7 @@ export function noteSpeech(
   { seq, text }: Pick<TazuTranscript, 'seq' | 'text'>,
 ) {
   if (!seq) return
-  const known = list.find(item => item.seq === seq)
+  const known = list.findLast(item => item.seq === seq)
   if (known) known.question = text
   else list.push(newItem({ seq, question: text }))
 }
