@@ -86,20 +86,18 @@ export function useUploadQueue(options: UploadQueueOptions) {
   const refuse = createRefusalLine()
 
   /** Decides at once, so that each file of a burst meets the list as the one before has left it. */
-  function beforeUpload(file: PickedFile): 'accepted' | 'rejected' {
+  function beforeUpload(file: PickedFile) {
     const refusal = options.refusals.find(([limit]) => breaks[limit](file))
     if (refusal) {
       const [limit, key] = refusal
       const limits = { count: MAX_FILES, size: MAX_SIZE_MB, max_name_length: MAX_NAME_LENGTH }
-      refuse({
+      return refuse({
         type: limit === 'count' ? 'warning' : 'error',
         message: globalLocaleMsg(key, limits),
       })
-      return 'rejected'
     }
     state.fileList.push(file)
     enqueue(file)
-    return 'accepted'
   }
 
   function enqueue(file: PickedFile) {

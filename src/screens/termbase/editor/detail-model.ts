@@ -133,8 +133,6 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     warning(isRecognitionMode.value ? 'recognitionDataCountLimitWarn' : 'dataCountLimitWarn', {
       count: maxContentCount.value,
     })
-  const repeatWarning = () =>
-    warning(isRecognitionMode.value ? 'recognitionTerminologyRepeatWarn' : 'terminologyRepeatWarn')
 
   /** The rows of terms that the service hasn't got yet. */
   const newRows = computed(() => list.value.filter(isNew))
@@ -154,14 +152,14 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   })
   const isOpen = (glossary: Glossary) => !isLeft && glossary.glossaryType === glossaryType.value
 
-  async function loadDetail(withLoading = true) {
+  async function loadDetail() {
     if (!baseId) return
-    if (withLoading) listLoadingStatus.value = 'waiting'
+    listLoadingStatus.value = 'waiting'
     // An editor that was left a moment ago may still be sending terms, which the list would lack.
     await whenLeft(baseId)
     // Whether there are glossaries is known only from the termbase itself.
     await loadBaseInfo()
-    await loadBaseList(withLoading)
+    await loadBaseList()
   }
 
   async function loadBaseInfo() {
@@ -174,15 +172,15 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     }
   }
 
-  async function loadBaseList(withLoading = true) {
+  async function loadBaseList() {
     const turn = listLoads.begin()
     const changesBefore = changes
-    if (withLoading) listLoadingStatus.value = 'waiting'
+    listLoadingStatus.value = 'waiting'
     try {
       const query = { ...openGlossary(), keyword: searchValue.value }
       const terms = dataOf(await exportHotwordBase(query))
       if (!turn.isLatest) return
-      if (changes !== changesBefore) return await loadBaseList(withLoading)
+      if (changes !== changesBefore) return await loadBaseList()
       cacheContentList.clear()
       const rows = terms.map(({ contentId, srcText, targetText }) => {
         const texts = { srcText, targetText: targetText ?? '' }
@@ -192,9 +190,9 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
       })
       // New terms that are typed already stay, whatever is searched for.
       list.value = [...rows, ...newRows.value.filter(row => !isBlank(row))]
-      if (withLoading) listLoadingStatus.value = 'known'
+      listLoadingStatus.value = 'known'
     } catch {
-      if (turn.isLatest && withLoading) listLoadingStatus.value = 'failed'
+      if (turn.isLatest) listLoadingStatus.value = 'failed'
     }
   }
 
@@ -223,7 +221,9 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
         isOnlyFrozen ? 'frozenReadOnlyTip' : 'operationManagedReadOnlyTip',
       ),
       [NOT_COMPLIANT]: warning('terminologySensitiveWarn'),
-      [REPEATED]: repeatWarning(),
+      [REPEATED]: warning(
+        isRecognitionMode.value ? 'recognitionTerminologyRepeatWarn' : 'terminologyRepeatWarn',
+      ),
       [TOO_LONG]: warning('characterCountLimitWarn'),
       [FULL]: fullWarning(),
       [DATA_ERROR]: dataError,

@@ -1,4 +1,3 @@
-import { nextTick } from 'vue'
 import type { Identifier } from '../../foundation/api/termbases'
 import { useUploadDrawer } from '../upload/upload-drawer'
 import { useTerminologyBaseListStore } from './list-store'
@@ -17,7 +16,6 @@ export function useCreation(toDetail: (baseId: Identifier) => void) {
     if (!refresh) return
     await store.initBaseList()
     store.cancelSelectAll()
-    await nextTick()
     // The service lists the newest first.
     const created = store.baseList.find(({ transDeviceSpecial }) => !transDeviceSpecial)
     if (created) toDetail(created.baseId)
