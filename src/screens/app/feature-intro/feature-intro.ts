@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { buildEnv } from '@/common/build-env'
+import { store } from '../../foundation/storage'
 import { aiInterpretation } from '../../foundation/widgets/pictures'
 
 export interface FeatureIntro {
@@ -42,15 +43,7 @@ export function shouldShowFeatureIntro({ enabled, version } = getFeatureIntroCon
   }
 }
 
-export function markFeatureIntroAsViewed() {
-  const { APP_VERSION } = buildEnv
-  try {
-    localStorage.setItem(VIEWED_KEY, APP_VERSION)
-    console.log('[FeatureIntro] Marked version as viewed:', APP_VERSION)
-  } catch (error) {
-    console.error('[FeatureIntro] Failed to mark as viewed:', error)
-  }
-}
+export const markFeatureIntroAsViewed = () => store(VIEWED_KEY, buildEnv.APP_VERSION)
 
 /** Introduces a new feature, once after the update that brought it. */
 export const useFeatureIntroDialog = defineStore('featureIntro', () => {

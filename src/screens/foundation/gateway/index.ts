@@ -1,9 +1,9 @@
 import type { Router } from 'vue-router'
+import { storedLogin } from '../login/stored-login'
 import { openText, sealText } from '../request/envelope'
 import { contentMd5, signatureHeaders } from '../request/signature'
 import { TransferError, type Transferred, transferText } from '../request/transfer'
 import { store } from '../storage'
-import { storageKeys } from '../storage-keys'
 import { findToken } from './reply-token'
 
 export interface GatewaySettings {
@@ -123,18 +123,9 @@ function sign(sdk: GatewaySettings, method: string, path: string, body: string) 
 }
 
 function loginHeaders(): Record<string, string> {
-  const session = localStorage.getItem(storageKeys.session)
+  const { session, userid } = storedLogin
   if (!session) return {}
-  const userid = storedUserId()
   return { [TOKEN_KEY]: session, ...(userid && { 'X-Auth-User': userid }) }
-}
-
-function storedUserId() {
-  try {
-    return String(JSON.parse(localStorage.getItem(storageKeys.userInfo) ?? '{}').userid ?? '')
-  } catch {
-    return ''
-  }
 }
 
 function queryOf(method: string, body: string, parameters: Params = {}) {
@@ -179,7 +170,7 @@ function judgeFailure(error: TransferError, sdk: GatewaySettings, session?: stri
   const code = parse(openText(text, sdk.secretParams.AccessKeySecret))?.code
   Object.assign(error, { httpStatusCode, code })
   // A late reply to a request of an earlier login must not end the present one.
-  const isCurrent = (session ?? null) === localStorage.getItem(storageKeys.session)
+  const isCurrent = (session ?? null) === storedLogin.session
   if (code === SESSION_LOST && isCurrent) endLogin(sdk)
 }
 
