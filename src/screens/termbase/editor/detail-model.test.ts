@@ -100,6 +100,14 @@ it('shows a change whose answer comes after an older list', async () => {
   expect(row().srcText).toBe('海关')
 })
 
+it('shows no terms before it is known what they belong to', async () => {
+  vi.mocked(api.getHotwordBaseDetailInfo).mockRejectedValueOnce(new Error('cut'))
+  const { model } = await open()
+  expect([model.listLoadingStatus.value, model.list.value]).toEqual(['failed', []])
+  await model.loadDetail()
+  expect([model.listLoadingStatus.value, model.list.value.length]).toEqual(['known', 1])
+})
+
 it('unticks what a search has hidden', async () => {
   const { model, row } = await open()
   model.toggleRowSelect(row())

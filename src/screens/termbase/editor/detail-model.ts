@@ -101,6 +101,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   const unclear = new Set<Identifier>()
   /** How often the service has confirmed a change: a list that it sent before lacks it. */
   let changes = 0
+  let isKnown = false
   let isLeft = false
   onScopeDispose(() => {
     isLeft = true
@@ -159,14 +160,17 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     await whenLeft(baseId)
     // Whether there are glossaries is known only from the termbase itself.
     await loadBaseInfo()
-    await loadBaseList()
+    if (isKnown) await loadBaseList()
+    else listLoadingStatus.value = 'failed'
   }
 
   async function loadBaseInfo() {
     const turn = infoLoads.begin()
     try {
       const base = dataOf(await getHotwordBaseDetailInfo({ baseId }))
-      if (turn.isLatest) baseDetail.value = readBase(base)
+      if (!turn.isLatest) return
+      baseDetail.value = readBase(base)
+      isKnown = true
     } catch (error) {
       if (turn.isLatest) tellFailure(error, { [DATA_ERROR]: dataError })
     }
