@@ -143,20 +143,19 @@ it('lets a session go on whose earbuds were lost in a pause and have come back',
   await shown(conversation[1]!.translation)
 })
 
-it('names the earbud that a pause began with, also when it is back', async () => {
+it('names the earbud that a pause began with, also when it is back before the pause is complete', async () => {
   await start()
   await button('Settings').first().click()
   const panel = page.getByRole('radiogroup', { name: 'Other side' })
   await panel.waitFor()
-  headset.set({ right: false })
-  const dialog = page.getByRole('dialog', { name: 'Right earbud disconnected' })
-  await dialog.waitFor()
-  await panel.waitFor({ state: 'hidden' })
-  headset.set({})
   const snapshot = () =>
     page.evaluate(() => desktopBridge!.aiSimultaneousInterpretation.getSnapshot())
-  await until(async () => expect((await snapshot()).canResume).toBe(true))
-  expect(await dialog.isVisible()).toBe(true)
+  headset.set({ right: false, slow: { 'recorder.pause': 1000 } })
+  await until(async () => expect((await snapshot()).status).toBe('pausing'))
+  headset.set({})
+  await page.getByRole('dialog', { name: 'Right earbud disconnected' }).waitFor()
+  await panel.waitFor({ state: 'hidden' })
+  expect((await snapshot()).canResume).toBe(true)
 })
 
 it('keeps the words when the network is lost, and tells of microphones that stay open', async () => {
