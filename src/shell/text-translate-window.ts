@@ -87,7 +87,7 @@ export function showTextTranslateWindow() {
   if (mainWindowWasVisible) minimize(main, () => mainWindowWasVisible)
 }
 
-export function hideTextTranslateWindow() {
+function hideTextTranslateWindow() {
   isOpen = false
   popup()?.hide()
   if (!mainWindowWasVisible) return

@@ -9,22 +9,16 @@ const handlers: Record<ShortcutAction, (options?: CaptureOptions) => void> = {
   /** The main window stays where it is: whoever interprets looks at something else. */
   openSi: () => askMainPage('shortcut.onOpenSi'),
   pauseSi() {
-    const status = getRecorderService().getStatus()
-    if (status === 'recording') void attempt('pauseRecording')
-    if (status === 'paused') void attempt('resumeRecording')
+    const recorder = getRecorderService()
+    const status = recorder.getStatus()
+    if (status === 'recording') void recorder.pauseRecording()
+    if (status === 'paused') void recorder.resumeRecording()
   },
   stopSi() {
-    if (getRecorderService().getStatus() !== 'idle') void attempt('stopRecording')
+    const recorder = getRecorderService()
+    if (recorder.getStatus() !== 'idle') void recorder.stopRecording()
   },
   screenshotTranslate: options => askMainPage('screenshot.onRequestStart', options),
-}
-
-async function attempt(step: 'pauseRecording' | 'resumeRecording' | 'stopRecording') {
-  try {
-    await getRecorderService()[step]()
-  } catch (error) {
-    console.error(`[shortcut] ${step} failed:`, error)
-  }
 }
 
 export function invokeAction(action: ShortcutAction, options?: CaptureOptions) {

@@ -24,7 +24,7 @@ const BROKEN = 1006
  * What became of an end. "taken": the service has answered the closing frame, or has closed the
  * connection after it. "refused": it had refused what came before. "silent": nobody answers.
  */
-export type ConnectionEnd = 'taken' | 'refused' | 'silent' | 'lost'
+type ConnectionEnd = 'taken' | 'refused' | 'silent' | 'lost'
 
 interface ConnectionOptions {
   url: string

@@ -4,7 +4,7 @@ import { encodeFrame, type FrameHeader, requestBase, SUCCESS } from '@/common/sp
 import type { ServiceAuth } from '../bridge/contract'
 import { titleOfToday } from '../record-title'
 
-export interface FrameContent {
+interface FrameContent {
   cid: string
   sourceLang: string
   targetLang: string
@@ -23,7 +23,7 @@ export interface FrameKind {
   lastSession?: boolean
 }
 
-export interface InterpretationReply {
+interface InterpretationReply {
   /** Empty on success. */
   errorCode: string
   recordId: string

@@ -14,10 +14,9 @@ import { interpretationFrame, readInterpretationReply } from './interpretation-f
 import { createNewLogFile, log } from './socket-log'
 
 /** "paused": no sound is expected; "closed" is final. */
-export type RealtimeClientStatus =
-  'idle' | 'connecting' | 'open' | 'reconnecting' | 'paused' | 'closed'
+type RealtimeClientStatus = 'idle' | 'connecting' | 'open' | 'reconnecting' | 'paused' | 'closed'
 
-export interface RealtimeClientOptions {
+interface RealtimeClientOptions {
   wsUrl: string
   /** Read for every frame, so that a change takes effect at once. */
   getSourceLang(): string

@@ -17,10 +17,7 @@ export function registerRecorderIpc() {
   const paragraphs = new ParagraphFeed()
 
   powerMonitor.on('suspend', () => {
-    if (recorder.getStatus() !== 'recording') return
-    recorder
-      .pauseRecording()
-      .catch(error => console.error('[recorder-ipc] pause on suspend failed:', error))
+    if (recorder.getStatus() === 'recording') void recorder.pauseRecording()
   })
 
   /** For pages that begin when it has been told. */

@@ -17,7 +17,7 @@ import { type Capture, isCaptureAvailable, soundDevices, startCapture } from '..
 import { RealtimeWsClient } from './realtime-ws-client'
 import { type Failure, failureOf, refusal } from './recorder-failures'
 
-export interface RecorderEvents {
+interface RecorderEvents {
   onStatusChange?(status: RecorderStatus): void
   onError?(error: RecorderError): void
   onParagraphsUpdate?(snapshot: ParagraphSnapshot): void

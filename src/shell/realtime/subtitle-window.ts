@@ -103,9 +103,7 @@ function endWithWindow(window: BrowserWindow) {
     if (current !== window) return
     // From here on a start opens a window of its own.
     current = undefined
-    getRecorderService()
-      .stopRecording()
-      .catch(error => console.error('[main] stopRecording on floating closed failed:', error))
+    void getRecorderService().stopRecording()
   }
   window.on('close', event => {
     const isRecording = getRecorderService().getStatus() !== 'idle'

@@ -20,14 +20,14 @@ import { wsLog } from './ws-log'
 type ScreenshotWsStatus =
   'idle' | 'connecting' | 'sending' | 'waiting' | 'closing' | 'closed' | 'error'
 
-export interface ScreenshotTranslateOptions {
+interface ScreenshotTranslateOptions {
   wsUrl: string
   auth: ServiceAuth
   sourceLang: string
   targetLang: string
 }
 
-export interface ScreenshotTranslateOutcome {
+interface ScreenshotTranslateOutcome {
   translatedImage: Uint8Array
   originalText?: string
   translatedText?: string

@@ -7,7 +7,7 @@ import { isMac, isWindows } from '../system'
 type WindowId = DetectedWindow['id']
 
 /** On Windows all of its areas are in physical pixels, elsewhere in device-independent ones. */
-export interface WindowDetectionModule {
+interface WindowDetectionModule {
   getTopLevelWindows(area: Rectangle): DetectedWindow[]
   getChildWindows?(id: WindowId, maxDepth: number): DetectedWindow[]
   checkAccessibilityPermission?(): boolean

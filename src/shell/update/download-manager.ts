@@ -23,7 +23,8 @@ import { downloadFile } from './transfer'
 /** Lets the installer appear before the application goes. */
 const QUIT_DELAY = 1500
 
-interface DownloadContext extends Pick<DownloadResult, 'filePath' | 'fileName'> {
+interface DownloadContext {
+  filePath: string
   controller: AbortController
 }
 
@@ -68,7 +69,7 @@ export class DownloadManager {
 
   private async run(address: URL, fileName: string) {
     const filePath = join(app.getPath('temp'), fileName)
-    const download = { filePath, fileName, controller: new AbortController() }
+    const download = { filePath, controller: new AbortController() }
     this.currentDownload = download
     this.downloadStatus = { state: 'downloading' }
     try {
