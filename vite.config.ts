@@ -83,9 +83,6 @@ const sharedFiles = [
 /** They press global shortcuts, choose in the tray and plug displays in, which only the host layer can do. */
 const hostTests = ['host', 'quick-access', 'screenshot-overlay', 'screenshot-shell']
 
-/** A machine that many share may stop for seconds at any moment; what fails each time is broken. */
-const retry = process.env.CI ? 2 : 0
-
 export default defineConfig({
   root: screens,
   base: './',
@@ -110,6 +107,8 @@ export default defineConfig({
     },
   },
   test: {
+    // Each test of the application has one of its own, with several processes.
+    maxWorkers: Math.min(8, availableParallelism()),
     projects: [
       {
         extends: true,
@@ -118,8 +117,6 @@ export default defineConfig({
           name: 'unit',
           include: ['{src,host,native,service}/**/*.test.ts'],
           testTimeout: 20_000,
-          retry,
-          sequence: { groupOrder: 0 },
         },
       },
       {
@@ -133,11 +130,7 @@ export default defineConfig({
           setupFiles: 'tests/display.ts',
           testTimeout: 60_000,
           expect: { poll: { timeout: 15_000 } },
-          retry,
           hookTimeout: 60_000,
-          // Each has an application and a service of its own, with several processes.
-          maxWorkers: Math.min(5, Math.ceil(availableParallelism() * 0.6)),
-          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -9,8 +9,7 @@ const { build } = await import('./build.mjs')
 const { check } = await import('./check.mjs')
 
 const filters = process.argv.slice(2)
-if (filters.length === 0) await check()
-await build()
+await Promise.all([filters.length === 0 && check(), build()])
 
 const result = spawnSync(process.execPath, ['node_modules/vitest/vitest.mjs', 'run', ...filters], {
   cwd: root,
