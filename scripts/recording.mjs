@@ -5,7 +5,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { compress, SAMPLE_RATE } from '../native/stand-ins/adpcm.mjs'
+import { encodeSpeech, SAMPLE_RATE } from '../native/stand-ins/opus.mjs'
 
 const PAUSE = { sentence: 0.35, speaker: 0.9 }
 const [name] = process.argv.slice(2)
@@ -38,7 +38,8 @@ for (const { voice, sentences, pause: speakerPause = PAUSE.speaker } of lines) {
 rmSync(scratch, { recursive: true })
 
 writeFileSync(new URL('transcript.json', folder), `${JSON.stringify(transcript, null, 2)}\n`)
-writeFileSync(new URL(`${name}.wav`, folder), compress(Int16Array.from(samples)))
+const speech = encodeSpeech(new Uint8Array(Int16Array.from(samples).buffer))
+writeFileSync(new URL('speech.opus', folder), speech)
 console.log(`${now() / 1000} seconds, ${transcript.length} sentences`)
 
 function samplesOf(wave) {

@@ -1,10 +1,9 @@
-import { Refusal } from './reply'
+import { INVALID, Refusal } from './reply'
 
 /** Readers of a request's parameters; each refuses what is missing or of the wrong kind. */
 export type Fields = Record<string, unknown>
 
 const missing = '010001'
-const malformed = '010003'
 
 export function isRecord(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -12,14 +11,14 @@ export function isRecord(value: unknown): value is Fields {
 
 export function record(fields: Fields, name: string) {
   const value = required(fields, name)
-  if (!isRecord(value)) throw new Refusal(malformed, `${name} must be a record`)
+  if (!isRecord(value)) throw new Refusal(INVALID, `${name} must be a record`)
   return value
 }
 
 /** A text that may be empty. */
 export function text(fields: Fields, name: string) {
   const value = required(fields, name)
-  if (typeof value !== 'string') throw new Refusal(malformed, `${name} must be a text`)
+  if (typeof value !== 'string') throw new Refusal(INVALID, `${name} must be a text`)
   return value
 }
 
@@ -35,25 +34,25 @@ export function optionalText(fields: Fields, name: string) {
 
 export function number(fields: Fields, name: string) {
   const value = required(fields, name)
-  if (typeof value !== 'number') throw new Refusal(malformed, `${name} must be a number`)
+  if (typeof value !== 'number') throw new Refusal(INVALID, `${name} must be a number`)
   return value
 }
 
 export function boolean(fields: Fields, name: string) {
   const value = required(fields, name)
-  if (typeof value !== 'boolean') throw new Refusal(malformed, `${name} must be true or false`)
+  if (typeof value !== 'boolean') throw new Refusal(INVALID, `${name} must be true or false`)
   return value
 }
 
 export function list(fields: Fields, name: string): unknown[] {
   const value = required(fields, name)
-  if (!Array.isArray(value)) throw new Refusal(malformed, `${name} must be a list`)
+  if (!Array.isArray(value)) throw new Refusal(INVALID, `${name} must be a list`)
   return value
 }
 
 export function texts(fields: Fields, name: string) {
   return list(fields, name).map(value => {
-    if (typeof value !== 'string') throw new Refusal(malformed, `${name} must hold texts`)
+    if (typeof value !== 'string') throw new Refusal(INVALID, `${name} must hold texts`)
     return value
   })
 }
@@ -63,7 +62,7 @@ export function choice<T extends string>(fields: Fields, name: string, choices: 
   const value = text(fields, name)
   const found = choices.find(one => one === value)
   if (found === undefined)
-    throw new Refusal(malformed, `${name} must be one of ${choices.join(', ')}`)
+    throw new Refusal(INVALID, `${name} must be one of ${choices.join(', ')}`)
   return found
 }
 

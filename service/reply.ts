@@ -8,6 +8,12 @@ export interface ApiReply {
 
 export const SUCCESS = '000000'
 export const SESSION_EXPIRED = '999997'
+/** The request has a wrong form. */
+export const INVALID = '010003'
+/** What was asked for is gone, or never was there. */
+export const GONE = '408011'
+/** As often as this may be asked for, it was. */
+export const EXHAUSTED = '411001'
 
 export const ok = (data: unknown = null, more: Record<string, unknown> = {}): ApiReply => ({
   code: SUCCESS,

@@ -1,7 +1,7 @@
 /** Recorded speech, with what is said in it. `scripts/recording.mjs` makes both. */
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { decompress, SAMPLE_RATE } from './adpcm.mjs'
+import { decodeSpeech, SAMPLE_RATE } from './opus.mjs'
 
 export interface Sentence {
   /** Milliseconds from the start. */
@@ -18,15 +18,9 @@ export const BYTES_PER_SECOND = SAMPLE_RATE * 2
 export function recording(path: string) {
   let sound: Buffer | undefined
   return () => {
-    sound ??= read(path)
+    sound ??= decodeSpeech(
+      readFileSync(createRequire(import.meta.url).resolve(`#stand-ins/${path}`)),
+    )
     return sound
   }
-}
-
-function read(path: string) {
-  const file = createRequire(import.meta.url).resolve(`#stand-ins/${path}`)
-  const samples = decompress(readFileSync(file))
-  const sound = Buffer.alloc(samples.length * 2)
-  for (const [index, sample] of samples.entries()) sound.writeInt16LE(sample, index * 2)
-  return sound
 }

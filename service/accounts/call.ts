@@ -1,7 +1,7 @@
 import { type Fields, filledText, isRecord, record } from '../fields'
 import type { HttpHandler, ServiceRequest } from '../http'
 import { accountClient } from '../keys'
-import { type ApiReply, ok, Refusal, replyOf, SUCCESS } from '../reply'
+import { type ApiReply, INVALID, ok, Refusal, replyOf, SUCCESS } from '../reply'
 import { findSignatureFault, md5, type UsedNonces } from '../signature'
 import { openEnvelope, sealEnvelope } from './envelope'
 
@@ -51,7 +51,7 @@ function readCall(text?: string): AccountCall {
   }
   const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/
   if (!uuid.test(filledText(base, 'traceid')) || filledText(base, 'version') !== '1.1') {
-    throw new Refusal('010003', 'traceid or version is malformed')
+    throw new Refusal(INVALID, 'traceid or version is malformed')
   }
   filledText(base, 'ua')
   return {

@@ -1,5 +1,5 @@
 import { type Fields, filledText, number } from '../fields'
-import { ok, Refusal } from '../reply'
+import { INVALID, ok, Refusal } from '../reply'
 import { type Account, isPassword } from './accounts'
 import type { AccountCall } from './call'
 import { checkCode, type Desk, readPhone, sendCode } from './desk'
@@ -33,7 +33,7 @@ export function registerSignIn(desk: Desk) {
 
   service.account('/login/account/byPwd', call => {
     const { ccode, phone } = readPhone(call.param, '220203', 'loginid')
-    if (number(call.param, 'type') !== 1) throw new Refusal('010003', 'type must be 1')
+    if (number(call.param, 'type') !== 1) throw new Refusal(INVALID, 'type must be 1')
     const password = readPassword(desk, call.param, '220202')
 
     const account = accounts.byPhone(phone, ccode)

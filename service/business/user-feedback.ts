@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Endpoints } from '../endpoints'
 import { filledText, text } from '../fields'
-import { ok, Refusal } from '../reply'
+import { INVALID, ok, Refusal } from '../reply'
 
 const MOST_PICTURES = 9
 
@@ -24,7 +24,7 @@ export function registerUserFeedback({ openBusiness, store, log }: Endpoints) {
       contact: text(fields, 'contact'),
     }
     if (files.length > MOST_PICTURES || files.some(file => file.field !== 'files')) {
-      throw new Refusal('010003', `Up to ${MOST_PICTURES} pictures may come, as "files"`)
+      throw new Refusal(INVALID, `Up to ${MOST_PICTURES} pictures may come, as "files"`)
     }
     const pictures = files.map(({ name, type, content }) => {
       const file = randomUUID()

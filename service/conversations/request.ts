@@ -1,6 +1,6 @@
 import { boolean, choice, type Fields, list, number, record, text } from '../fields'
-import { Refusal } from '../reply'
-import { INVALID, matching, traceId } from '../speech-cloud/envelope'
+import { INVALID, Refusal } from '../reply'
+import { matching, traceId } from '../speech-cloud/envelope'
 import { checkHeadsetClient, interpretedPair, type Logins } from '../speech-cloud/shell-client'
 
 export interface RouteFrame {

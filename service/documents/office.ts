@@ -1,4 +1,5 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import writeExcelFile from 'write-excel-file/node'
 
 /** Where each kind of document keeps its texts: the files of its archive, and the element around a text. */
 const places = {
@@ -68,7 +69,7 @@ interface Part {
 }
 
 /** An archive whose first part is the document itself. */
-function pack(parts: Part[], relations: Record<string, string> = {}) {
+function pack(parts: Part[]) {
   const [main] = parts
   const overrides = parts.map(
     ({ name, type }) =>
@@ -77,7 +78,6 @@ function pack(parts: Part[], relations: Record<string, string> = {}) {
   const files = {
     '[Content_Types].xml': `<Types xmlns="${TYPES}"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>${overrides.join('')}</Types>`,
     '_rels/.rels': `<Relationships xmlns="${RELATIONS}"><Relationship Id="rId1" Type="${OFFICE}/officeDocument" Target="${main?.name}"/></Relationships>`,
-    ...relations,
     ...Object.fromEntries(parts.map(({ name, xml }) => [name, xml])),
   }
   const packed = Object.entries(files).map(([name, xml]) => [name, strToU8(HEAD + xml)])
@@ -94,21 +94,8 @@ export function makeDocx(paragraphs: string[]) {
 }
 
 /** A workbook with one column of texts. */
-export function makeXlsx(texts: string[]) {
-  const schema = `${SCHEMAS}/spreadsheetml/2006/main`
-  const rows = texts.map(text => `<row><c t="inlineStr"><is><t>${encode(text)}</t></is></c></row>`)
-  const book = `<workbook xmlns="${schema}" xmlns:r="${OFFICE}"><sheets><sheet name="1" sheetId="1" r:id="rId1"/></sheets></workbook>`
-  const sheet = `<worksheet xmlns="${schema}"><sheetData>${rows.join('')}</sheetData></worksheet>`
-  return pack(
-    [
-      { name: 'xl/workbook.xml', type: 'spreadsheetml.sheet.main', xml: book },
-      { name: 'xl/worksheets/sheet1.xml', type: 'spreadsheetml.worksheet', xml: sheet },
-    ],
-    {
-      'xl/_rels/workbook.xml.rels': `<Relationships xmlns="${RELATIONS}"><Relationship Id="rId1" Type="${OFFICE}/worksheet" Target="worksheets/sheet1.xml"/></Relationships>`,
-    },
-  )
-}
+export const makeXlsx = (texts: string[]) =>
+  writeExcelFile(texts.map(value => [{ value, type: String }])).toBuffer()
 
 /** Slides with their texts alone: enough to translate and to look at, not to present. */
 export function makePptx(slides: string[][]) {

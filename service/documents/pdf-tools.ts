@@ -13,7 +13,7 @@ import {
   optionalText,
   texts,
 } from '../fields'
-import { ok, Refusal } from '../reply'
+import { GONE, INVALID, ok, Refusal } from '../reply'
 import { makeDocx } from './office'
 import { openPdf, textOfPdf } from './pdf'
 import type { Results } from './results'
@@ -59,7 +59,7 @@ export function registerPdfTools(
   function findTask(owner: string, fields: Fields) {
     const recordId = filledText(fields, 'recordId')
     const task = tasksOf(owner).find(one => one.recordId === recordId)
-    if (!task) throw new Refusal('408011', 'The record is gone')
+    if (!task) throw new Refusal(GONE, 'The record is gone')
     return task
   }
   const documentOf = (owner: string, file: Fields) =>
@@ -82,7 +82,7 @@ export function registerPdfTools(
       const documents = files.map(file => documentOf(owner, file))
       for (const file of files) checks[processType](file)
       const [first] = documents
-      if (!first) throw new Refusal('010003', 'No file was named')
+      if (!first) throw new Refusal(INVALID, 'No file was named')
       const task: Task = {
         recordId: randomUUID().replaceAll('-', ''),
         owner,
@@ -175,7 +175,7 @@ const checks: Record<ProcessType, (file: Fields) => void> = {
     optionalText(file, 'outputRange')
     if (mode === 'PAGE_MAX') return void number(file, 'maxPageCount')
     for (const range of texts(file, 'ranges')) {
-      if (!rangeText.test(range)) throw new Refusal('010003', `"${range}" is no range of pages`)
+      if (!rangeText.test(range)) throw new Refusal(INVALID, `"${range}" is no range of pages`)
     }
   },
 }

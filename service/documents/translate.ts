@@ -10,14 +10,11 @@ export interface Translated {
   content: Buffer
 }
 
-const addresses = {
-  doc: 'wordUrl',
-  docx: 'wordUrl',
-  xls: 'excelUrl',
-  xlsx: 'excelUrl',
-  ppt: 'pptUrl',
-  pptx: 'pptUrl',
-} as const
+/** Where the details of a record name its file of that type. */
+export function addressOf(fileType: string) {
+  if (fileType.startsWith('doc')) return 'wordUrl'
+  return fileType.startsWith('xls') ? 'excelUrl' : 'pptUrl'
+}
 
 /** Glosses a document's words. The old office formats, which no one here can read, come back as they are. */
 export async function translateDocument(
@@ -36,7 +33,7 @@ export async function translateDocument(
     ]
   }
   const translated = isOffice(fileType) ? await changeTexts(content, fileType, gloss) : content
-  return [{ address: addresses[fileType], extension: fileType, content: translated }]
+  return [{ address: addressOf(fileType), extension: fileType, content: translated }]
 }
 
 /** A document as a PDF, to look at beside its translation. */

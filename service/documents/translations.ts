@@ -2,9 +2,9 @@ import type { Clock } from '../clock'
 import type { Endpoints } from '../endpoints'
 import { boolean, filledText, optionalText, texts } from '../fields'
 import { type LibraryRecord, RecordLibrary } from '../records/library'
-import { ok, Refusal } from '../reply'
+import { INVALID, ok, Refusal } from '../reply'
 import type { Results } from './results'
-import { previewOf, type Translated, translateDocument } from './translate'
+import { addressOf, previewOf, type Translated, translateDocument } from './translate'
 import { findDocument } from './uploads'
 
 const SCENE = 'doc'
@@ -76,7 +76,7 @@ export function registerTranslations(
   business('/business/v1/doc/submit', ({ fields, owner }) => {
     const srcLang = filledText(fields, 'srcLang')
     const targetLang = filledText(fields, 'targetLang')
-    if (srcLang === targetLang) throw new Refusal('010003', 'The languages must differ')
+    if (srcLang === targetLang) throw new Refusal(INVALID, 'The languages must differ')
     const modelType = filledText(fields, 'modelType')
     const imgTrans = boolean(fields, 'img')
     const pdfCompare = boolean(fields, 'pdfCompare')
@@ -141,6 +141,3 @@ export function registerTranslations(
     },
   }
 }
-
-const addressOf = (fileType: string) =>
-  fileType.startsWith('doc') ? 'wordUrl' : fileType.startsWith('xls') ? 'excelUrl' : 'pptUrl'

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { FormFile } from '../business/form'
 import type { Endpoints } from '../endpoints'
 import { choice } from '../fields'
-import { ok, Refusal } from '../reply'
+import { GONE, ok, Refusal } from '../reply'
 import type { Kept, Store } from '../store'
 import { countPages } from './page-count'
 import { openPdf } from './pdf'
@@ -25,7 +25,7 @@ export const documentsOf = (store: Store): Kept<{ documents: StoredDocument[] }>
 export function findDocument(store: Store, owner: string, recordId: string) {
   const { documents } = documentsOf(store).value
   const found = documents.find(one => one.recordId === recordId && one.owner === owner)
-  if (!found) throw new Refusal('408011', 'The record is gone')
+  if (!found) throw new Refusal(GONE, 'The record is gone')
   return found
 }
 

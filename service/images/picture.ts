@@ -1,6 +1,5 @@
 import { PNG } from 'pngjs'
-import { Refusal } from '../reply'
-import { INVALID } from '../speech-cloud/envelope'
+import { INVALID, Refusal } from '../reply'
 import { drawText } from './lettering'
 
 const TINT = [230, 240, 255]

@@ -1,9 +1,9 @@
 import type { Accounts } from '../accounts/accounts'
 import { boolean, choice, type Fields, filledText, record, text, texts } from '../fields'
 import { speechCloudClient } from '../keys'
-import { Refusal } from '../reply'
+import { INVALID, Refusal } from '../reply'
 import { isLanguage } from '../speech-cloud/catalogue'
-import { INVALID, matching } from '../speech-cloud/envelope'
+import { matching } from '../speech-cloud/envelope'
 import { checkShellClient } from '../speech-cloud/shell-client'
 
 export interface ImageRequest {

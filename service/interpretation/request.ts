@@ -1,7 +1,6 @@
 import { boolean, choice, type Fields, filledText, list, number, record, text } from '../fields'
 import { speechCloudClient } from '../keys'
-import { Refusal } from '../reply'
-import { INVALID } from '../speech-cloud/envelope'
+import { INVALID, Refusal } from '../reply'
 import { checkShellClient, interpretedPair, type Logins } from '../speech-cloud/shell-client'
 
 export interface InterpretationFrame {

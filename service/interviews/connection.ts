@@ -1,10 +1,9 @@
 import type { WebSocket } from 'ws'
 import { asBuffer } from '../control'
 import { choice, type Fields, filledText, isRecord, number } from '../fields'
-import { Refusal } from '../reply'
+import { INVALID, Refusal } from '../reply'
 import type { Interview } from './interview'
 
-const INVALID = '010003'
 const HEAD = 5
 const PAYLOAD = 2560
 

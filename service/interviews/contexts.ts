@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Endpoints } from '../endpoints'
 import { choice, filledText, optionalText } from '../fields'
-import { ok, Refusal } from '../reply'
+import { EXHAUSTED, GONE, INVALID, ok, Refusal } from '../reply'
 import { frameworkOf, type RetryReason, retryReasons } from './framework'
 
 const PATH = '/interview/v1'
@@ -37,7 +37,7 @@ export function sessionContexts({ business, onReset }: Endpoints) {
 
   function find(owner: string, contentId: string) {
     const context = contexts.get(contentId)
-    if (context?.owner !== owner) throw new Refusal('408011', 'The context is gone')
+    if (context?.owner !== owner) throw new Refusal(GONE, 'The context is gone')
     return context
   }
 
@@ -49,7 +49,7 @@ export function sessionContexts({ business, onReset }: Endpoints) {
 
   business(`${PATH}/session-context/create`, ({ fields, owner }) => {
     const rawText = filledText(fields, 'rawText')
-    if (rawText.length > LONGEST_TEXT) throw new Refusal('010003', 'The text is too long')
+    if (rawText.length > LONGEST_TEXT) throw new Refusal(INVALID, 'The text is too long')
     return ok({ contentId: begin({ owner, rawText, retries: { left: MOST_RETRIES } }) })
   })
 
@@ -62,7 +62,7 @@ export function sessionContexts({ business, onReset }: Endpoints) {
   business(`${PATH}/session-context/retry`, ({ fields, owner }) => {
     const context = find(owner, filledText(fields, 'contentId'))
     const reason = choice(fields, 'reason', retryReasons)
-    if (context.retries.left <= 0) throw new Refusal('411001', 'Nothing is left for this text')
+    if (context.retries.left <= 0) throw new Refusal(EXHAUSTED, 'Nothing is left for this text')
     context.retries.left -= 1
     const contentId = begin({ ...context, reason })
     return ok({ contentId, remainingRetries: context.retries.left })
@@ -81,7 +81,7 @@ export function sessionContexts({ business, onReset }: Endpoints) {
     confirmed(owner: string, profileId: string) {
       if (!profileId) return ''
       const profile = profiles.get(profileId)
-      if (profile?.owner !== owner) throw new Refusal('408011', 'The profile is gone')
+      if (profile?.owner !== owner) throw new Refusal(GONE, 'The profile is gone')
       return profile.text
     },
     parseTime(milliseconds: number) {

@@ -3,7 +3,7 @@ import { makeDocx } from '../documents/office'
 import { Results } from '../documents/results'
 import type { Endpoints } from '../endpoints'
 import { filledText, number, texts } from '../fields'
-import { ok, Refusal } from '../reply'
+import { GONE, INVALID, ok, Refusal } from '../reply'
 import { waveFile } from '../wave'
 
 export interface Turn {
@@ -50,7 +50,7 @@ export class InterviewHistory {
     })
     business(`${PATH}/rename`, ({ fields, owner }) => {
       const name = filledText(fields, 'sessionName')
-      if (name.length > LONGEST_NAME) throw new Refusal('010003', 'The name is too long')
+      if (name.length > LONGEST_NAME) throw new Refusal(INVALID, 'The name is too long')
       this.find(owner, filledText(fields, 'sessionUid')).scene = name
       this.kept.save()
       return ok()
@@ -74,14 +74,14 @@ export class InterviewHistory {
 
   private find(owner: string, id: string) {
     const found = this.of(owner).find(({ sessionUid }) => sessionUid === id)
-    if (!found) throw new Refusal('408011', 'The session is gone')
+    if (!found) throw new Refusal(GONE, 'The session is gone')
     return found
   }
 
   private list({ fields, owner }: BusinessCall) {
     const page = number(fields, 'page')
     const pageSize = number(fields, 'pageSize')
-    if (page < 1 || pageSize < 1) throw new Refusal('010003', 'Pages count from 1')
+    if (page < 1 || pageSize < 1) throw new Refusal(INVALID, 'Pages count from 1')
     const own = this.of(owner)
     const items = own
       .slice((page - 1) * pageSize, page * pageSize)

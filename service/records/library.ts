@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { Refusal } from '../reply'
+import { GONE, Refusal } from '../reply'
 import type { Kept, Store } from '../store'
 
 /** What a record holds besides its place in the library; the fields differ from scene to scene. */
@@ -44,8 +44,6 @@ export interface LibraryRecord {
   deleted?: boolean
   content: RecordContent
 }
-
-const GONE = '408011'
 
 const libraries = new WeakMap<Store, RecordLibrary>()
 

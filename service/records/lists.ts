@@ -1,7 +1,7 @@
 import type { BusinessCall } from '../business/call'
 import type { Endpoints } from '../endpoints'
 import { type Fields, filledText, number, optionalText, texts } from '../fields'
-import { ok, Refusal } from '../reply'
+import { INVALID, ok, Refusal } from '../reply'
 import { languageName } from '../speech-cloud/catalogue'
 import { found, type LibraryRecord, type PhotoSentence, type RecordLibrary } from './library'
 
@@ -80,7 +80,7 @@ type Cursor = 'recordId' | 'favorId'
 function page({ fields }: BusinessCall, records: LibraryRecord[], cursor: Cursor) {
   const pageSize = number(fields, 'pageSize')
   if (!(pageSize >= 1 && pageSize <= LONGEST_PAGE)) {
-    throw new Refusal('010003', `pageSize must be 1 to ${LONGEST_PAGE}`)
+    throw new Refusal(INVALID, `pageSize must be 1 to ${LONGEST_PAGE}`)
   }
   const matching = records.filter(filterOf(fields))
   const last = optionalText(fields, cursor)

@@ -1,6 +1,7 @@
 import { makeDocx, makePptx, makeXlsx } from '../documents/office'
 import { makePdf } from '../documents/pdf'
 import { Results } from '../documents/results'
+import { addressOf } from '../documents/translate'
 import { documentsOf, documentTypes } from '../documents/uploads'
 import type { Endpoints } from '../endpoints'
 import { choice } from '../fields'
@@ -62,6 +63,6 @@ export async function translationOf(
       targetPreviewUrl: pdfUrl,
     }
   }
-  const address = { d: 'wordUrl', x: 'excelUrl', p: 'pptUrl' }[fileType.charAt(0)] ?? 'wordUrl'
+  const address = addressOf(fileType)
   return { [address]: await publish(address, fileType) }
 }

@@ -1,6 +1,6 @@
 import type { Endpoints } from '../endpoints'
 import { filledText, isRecord, list, text, texts } from '../fields'
-import { ok, Refusal } from '../reply'
+import { INVALID, ok, Refusal } from '../reply'
 
 /** The settings that follow a user from device to device: key and value, both texts. */
 export function registerSettings({ business, store }: Endpoints) {
@@ -14,7 +14,7 @@ export function registerSettings({ business, store }: Endpoints) {
 
   business('/business/v1/user/updateSettings', ({ fields, account }) => {
     const changes = list(fields, 'settings').map(setting => {
-      if (!isRecord(setting)) throw new Refusal('010003', 'settings must hold records')
+      if (!isRecord(setting)) throw new Refusal(INVALID, 'settings must hold records')
       return [filledText(setting, 'key'), text(setting, 'value')]
     })
     kept.value[account.userid] = {

@@ -1,7 +1,7 @@
 import type { Endpoints } from '../endpoints'
 import { choice, type Fields, filledText, isRecord, list, record, text, texts } from '../fields'
 import { speechCloudClient } from '../keys'
-import { ok, Refusal } from '../reply'
+import { INVALID, ok, Refusal } from '../reply'
 import type { RecordContent, RecordLibrary } from './library'
 
 const SCENE = 'text'
@@ -30,7 +30,7 @@ export function registerTextRecords({ business }: Endpoints, library: RecordLibr
     checkClient(fields)
     const records = list(fields, 'records')
     if (records.length === 0 || records.length > MOST_AT_ONCE) {
-      throw new Refusal('010003', `1 to ${MOST_AT_ONCE} records may come at once`)
+      throw new Refusal(INVALID, `1 to ${MOST_AT_ONCE} records may come at once`)
     }
     const contents = records.map(one => newContent(isRecord(one) ? one : {}))
     const now = Date.now()
@@ -54,7 +54,7 @@ const newContent = (fields: Fields): RecordContent => ({
 
 function readContent(fields: Fields): RecordContent {
   const [srcLang, ...others] = texts(fields, 'srcLang')
-  if (!srcLang || others.length > 0) throw new Refusal('010003', 'srcLang must hold one language')
+  if (!srcLang || others.length > 0) throw new Refusal(INVALID, 'srcLang must hold one language')
   return {
     srcLang,
     recogLangs: fields.recogLangs === null ? null : texts(fields, 'recogLangs'),

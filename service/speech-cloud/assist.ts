@@ -7,21 +7,12 @@ import { isWord, tokenise } from '../dictionary/tokens'
 import { choice, type Fields, filledText, optionalText, record, text, texts } from '../fields'
 import { speechCloudClient } from '../keys'
 import { type LibraryRecord, RecordLibrary } from '../records/library'
-import { Refusal } from '../reply'
-import {
-  type Envelope,
-  INVALID,
-  LOGON_FAILED,
-  matching,
-  NOT_SIGNED_IN,
-  traceId,
-  uuid,
-} from './envelope'
+import { EXHAUSTED, INVALID, Refusal } from '../reply'
+import { type Envelope, LOGON_FAILED, matching, NOT_SIGNED_IN, traceId, uuid } from './envelope'
 import { type Platform, serveRequests } from './requests'
 import { styled } from './styles'
 
 const EMPTY_TEXT = '001021'
-const RECORD_LIMIT = '411001'
 
 const actions = ['term', 'polish'] as const
 const polishStyles = ['academic', 'formal', 'concise', 'colloquial'] as const
@@ -81,7 +72,7 @@ const countsOf = (found: LibraryRecord) =>
 function remainingAfter(found: LibraryRecord, action: 'term' | 'polish') {
   const left = countsOf(found)[benefits[action]] ?? 0
   if (!Object(found.content.generated)[action]) return left
-  if (left <= 0) throw new Refusal(RECORD_LIMIT, 'Nothing is left for this record')
+  if (left <= 0) throw new Refusal(EXHAUSTED, 'Nothing is left for this record')
   return left - 1
 }
 

@@ -1,7 +1,7 @@
 import type { Accounts } from '../accounts/accounts'
 import { boolean, choice, type Fields, filledText, isRecord, record, text } from '../fields'
 import { speechCloudClient } from '../keys'
-import { Refusal } from '../reply'
+import { INVALID, Refusal } from '../reply'
 import type { Tokens } from './tokens'
 
 /** A request of the application's pages to one of the speech cloud's sockets. */
@@ -13,7 +13,6 @@ export interface Envelope {
   param: Fields
 }
 
-export const INVALID = '010003'
 export const NOT_SIGNED_IN = '010005'
 /** The session was valid once, or never. */
 export const LOGON_FAILED = '070007'

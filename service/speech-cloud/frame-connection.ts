@@ -1,13 +1,8 @@
 import type { WebSocket } from 'ws'
 import { asBuffer } from '../control'
 import type { Fields } from '../fields'
-import { Refusal, SUCCESS } from '../reply'
-import { INVALID } from './envelope'
-import { replyFrame } from './frame'
-import { splitMessage } from './shell-client'
-
-/** The record that a connection wants to go on with is gone, or complete. */
-export const GONE = '408011'
+import { INVALID, Refusal, SUCCESS } from '../reply'
+import { replyFrame, splitMessage } from './frame'
 
 /** A connection that takes live sound. Frames are answered in their order, however long one takes. */
 export abstract class FrameConnection {

@@ -1,5 +1,5 @@
-import { Refusal } from '../reply'
-import { INVALID } from './envelope'
+import { INVALID, Refusal } from '../reply'
+import { parseEnvelope } from './envelope'
 
 /** A reply as the speech cloud's sockets send it: the header's length, the header as JSON, then any audio. */
 export function replyFrame(header: object, payload: Buffer = Buffer.alloc(0)) {
@@ -9,9 +9,9 @@ export function replyFrame(header: object, payload: Buffer = Buffer.alloc(0)) {
   return Buffer.concat([length, json, payload])
 }
 
-/** The JSON header of a request that came in such a frame. */
-export function headerOf(message: Buffer) {
-  const end = message.length < 4 ? 0 : 4 + message.readUInt32BE()
-  if (end === 0 || end > message.length) throw new Refusal(INVALID, 'The frame is cut short')
-  return message.toString('utf8', 4, end)
+/** Splits a request that came in such a frame into its header and the bytes behind it. */
+export function splitMessage(message: Buffer) {
+  const end = message.length < 4 ? Infinity : 4 + message.readUInt32BE(0)
+  if (end > message.length) throw new Refusal(INVALID, 'The frame is cut short')
+  return { header: parseEnvelope(message.toString('utf8', 4, end)), payload: message.subarray(end) }
 }

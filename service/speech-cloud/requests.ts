@@ -4,9 +4,9 @@ import { asBuffer } from '../control'
 import type { Endpoints } from '../endpoints'
 import type { Fields } from '../fields'
 import { pause } from '../orders'
-import { Refusal, SUCCESS } from '../reply'
-import { checkLogin, type Envelope, INVALID, parseEnvelope, readEnvelope } from './envelope'
-import { headerOf, replyFrame } from './frame'
+import { INVALID, Refusal, SUCCESS } from '../reply'
+import { checkLogin, type Envelope, parseEnvelope, readEnvelope } from './envelope'
+import { replyFrame, splitMessage } from './frame'
 import {
   type ReplySteer,
   type SpeechCloudRequest,
@@ -101,7 +101,9 @@ export function serveRequests(
         `Requests are ${options.framed ? 'binary frames' : 'text messages'}`,
       )
     }
-    request.envelope = parseEnvelope(isBinary ? headerOf(message) : message.toString('utf8'))
+    request.envelope = isBinary
+      ? splitMessage(message).header
+      : parseEnvelope(message.toString('utf8'))
     if (options.read) return options.read(request.envelope)
     const envelope = readEnvelope(request.envelope)
     checkLogin(envelope, endpoints.accounts, speechCloud.tokens)

@@ -1,23 +1,11 @@
 import type { Account, Accounts } from '../accounts/accounts'
-import { choice, type Fields, filledText, isRecord, record, text, texts } from '../fields'
+import { choice, type Fields, filledText, record, text, texts } from '../fields'
 import { HEADSET_MODEL, speechCloudClient } from '../keys'
-import { Refusal } from '../reply'
+import { INVALID, Refusal } from '../reply'
 import { isLanguage } from './catalogue'
-import { type Envelope, INVALID, LOGON_FAILED, matching, traceId } from './envelope'
+import { type Envelope, LOGON_FAILED, matching, traceId } from './envelope'
 
 const UNSUPPORTED = '020002'
-
-/** Splits a message of the application's shell into its header and the bytes behind it. */
-export function splitMessage(message: Buffer) {
-  const end = message.length < 4 ? Infinity : 4 + message.readUInt32BE(0)
-  if (end > message.length) throw new Refusal(INVALID, 'The frame is cut short')
-  let header: unknown
-  try {
-    header = JSON.parse(message.toString('utf8', 4, end))
-  } catch {}
-  if (!isRecord(header)) throw new Refusal(INVALID, 'The header is not a JSON record')
-  return { header, payload: message.subarray(end) }
-}
 
 export type Logins = Pick<Accounts, 'bySession'>
 

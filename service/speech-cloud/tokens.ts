@@ -2,7 +2,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { Endpoints } from '../endpoints'
 import { choice, type Fields, filledText, isRecord, record, text } from '../fields'
 import { speechCloudClient } from '../keys'
-import { ok, Refusal, SUCCESS } from '../reply'
+import { INVALID, ok, Refusal, SUCCESS } from '../reply'
 import type { Store } from '../store'
 
 const VALIDITY = 2 * 3_600_000
@@ -93,7 +93,7 @@ function checkBase(base: Fields) {
   choice(base, 'version', ['1.0'])
   text(base, 'uid')
   const age = Date.now() - Number(filledText(base, 'timestamp'))
-  if (!(Math.abs(age) < SIGNATURE_VALIDITY)) throw new Refusal('010003', 'The timestamp is off')
+  if (!(Math.abs(age) < SIGNATURE_VALIDITY)) throw new Refusal(INVALID, 'The timestamp is off')
 }
 
 function readRecord(body: string): unknown {

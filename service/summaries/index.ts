@@ -5,7 +5,7 @@ import { Results } from '../documents/results'
 import type { Endpoints } from '../endpoints'
 import { choice, filledText } from '../fields'
 import { RecordLibrary } from '../records/library'
-import { ok, Refusal } from '../reply'
+import { GONE, ok, Refusal } from '../reply'
 import { revisionsOf, type SummaryFrame, serveSummary } from './socket'
 
 const PATH = '/ai-summary'
@@ -41,7 +41,7 @@ export function summaries(endpoints: Endpoints) {
     const record = library.find(owner, filledText(fields, 'recordId'))
     const summary = record.content.summary as { result: string; target: string } | undefined
     if (!summary || record.content.summaryId !== filledText(fields, 'summaryId')) {
-      throw new Refusal('408011', 'The summary is gone')
+      throw new Refusal(GONE, 'The summary is gone')
     }
     return { record, ...summary }
   }

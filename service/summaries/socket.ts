@@ -3,10 +3,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { boolean, choice, type Fields, filledText, isRecord, record, text, texts } from '../fields'
 import type { LibraryRecord, RecordLibrary } from '../records/library'
-import { Refusal } from '../reply'
+import { EXHAUSTED, INVALID, Refusal } from '../reply'
 import { writeSummary } from './write'
 
-const INVALID = '010003'
 /** No more than this many times is a record summarised anew. */
 const MOST_REVISIONS = 4
 const PIECE = 10
@@ -57,7 +56,7 @@ export function serveSummary(
     const target = text(request, 'target')
     const isRevised = typeof request.feedbackTag === 'string'
     const used = revisionsOf(found) + (isRevised ? 1 : 0)
-    if (used > MOST_REVISIONS) throw new Refusal('411001', 'Nothing is left for this record')
+    if (used > MOST_REVISIONS) throw new Refusal(EXHAUSTED, 'Nothing is left for this record')
     const result = writeSummary(found, target, isRevised)
     if (!result) throw new Refusal('001024', 'There is nothing to summarise')
     const summaryId = randomUUID().replaceAll('-', '')

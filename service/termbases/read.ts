@@ -1,5 +1,5 @@
 import { type Fields, filledText, isRecord, list, text } from '../fields'
-import { Refusal } from '../reply'
+import { INVALID, Refusal } from '../reply'
 import type { Heading, Term, TermTexts } from './termbases'
 
 const LONGEST_NAME = 16
@@ -7,7 +7,7 @@ const LONGEST_TERM = 500
 
 export function readName(fields: Fields) {
   const name = filledText(fields, 'name')
-  if (name.length > LONGEST_NAME) throw new Refusal('010003', 'The name is too long')
+  if (name.length > LONGEST_NAME) throw new Refusal(INVALID, 'The name is too long')
   return name
 }
 
@@ -27,7 +27,7 @@ export function readTerm(fields: Fields): TermTexts {
 
 export const readTerms = (fields: Fields, name: string) =>
   list(fields, name).map(term => {
-    if (!isRecord(term)) throw new Refusal('010003', `${name} must hold records`)
+    if (!isRecord(term)) throw new Refusal(INVALID, `${name} must hold records`)
     return term
   })
 

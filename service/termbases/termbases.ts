@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { seedEnterprise, seeds } from '../accounts/seeds'
 import type { BusinessCall } from '../business/call'
 import { choice, filledText } from '../fields'
-import { Refusal } from '../reply'
+import { INVALID, Refusal } from '../reply'
 import type { Kept, Store } from '../store'
 
 export type GlossaryType = 'IAT' | 'ITS'
@@ -109,7 +109,7 @@ export function glossaryOf(
 ) {
   if (termbase.kind !== 'device' || enterprise) {
     if (fields.glossaryType !== undefined) {
-      throw new Refusal('010003', 'Only the device termbase of a user has glossaryType')
+      throw new Refusal(INVALID, 'Only the device termbase of a user has glossaryType')
     }
     return { terms: termbase.terms, capacity: CAPACITY.ordinary }
   }

@@ -2,4 +2,4 @@ import { recording, type Sentence } from '../recording'
 import transcript from './transcript.json'
 
 export const interviewTranscript: readonly Sentence[] = transcript
-export const interviewSound = recording('interview/interview.wav')
+export const interviewSound = recording('interview/speech.opus')
