@@ -142,9 +142,13 @@ describe('a polish', () => {
     await polish('Formal')
     await button('Replace').waitFor()
     expect(await page.locator('ins').first().innerText()).not.toBe('')
-    await source().press('End')
-    await source().pressSequentially(' And more')
-    await button('Replace').click()
+    // Before the page begins to translate what was typed.
+    await source().evaluate((area: HTMLTextAreaElement) => {
+      area.value += ' And more'
+      area.dispatchEvent(new InputEvent('input'))
+      const buttons = [...document.querySelectorAll('button')]
+      buttons.find(({ textContent }) => textContent.trim() === 'Replace')?.click()
+    })
     expect(await translation().innerText()).toBe('A better wording')
     const updates = () => app.service.requests('/business/v1/webUpdateTextRecord')
     await expect

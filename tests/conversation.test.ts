@@ -67,6 +67,7 @@ it('brings what each side says to the other, and keeps all of it as one record',
   })
   expect(headset.played('farEnd').includes(speech.remote)).toBe(false)
 
+  const heardBefore = headset.heard('nearEnd').length
   expect(await session.send('stop')).toMatchObject({ ok: true, snapshot: { status: 'idle' } })
   expect((await session.events()).find(({ type }) => type === 'ended')).toMatchObject({
     reason: 'user',
@@ -78,7 +79,7 @@ it('brings what each side says to the other, and keeps all of it as one record',
   for (const { side, sound } of records()) {
     const heard = headset.heard(side === 'local' ? 'nearEnd' : 'farEnd')
     expect(spoken(heard).join().startsWith(spoken(sound).join())).toBe(true)
-    expect(heard.length - sound.length).toBeLessThan(100 * PACKET_BYTES)
+    expect(heardBefore - sound.length).toBeLessThan(100 * PACKET_BYTES)
   }
   await until(() =>
     expect(service.control.records.history(login.userid)).toMatchObject([

@@ -26,7 +26,7 @@ it('lets a page record with the earbuds and play on them', async () => {
   })
   expect(name).toBe('Vessla Buds')
 
-  const frames = await page.evaluate(async () => {
+  const { frames, seconds } = await page.evaluate(async () => {
     const { headset } = desktopBridge!
     const frames: { side: string; sequence: number; data: number[] }[] = []
     const end = headset.onData(({ audioType, sequence, data }) =>
@@ -34,10 +34,11 @@ it('lets a page record with the earbuds and play on them', async () => {
     )
     const options = { sessionId: 's', mode: 'call', compressionRatio: '16:1' } as const
     await headset.recorder.start(options)
+    const begin = performance.now()
     await new Promise(resolve => setTimeout(resolve, 3500))
     await headset.recorder.stop('s')
     end()
-    return frames
+    return { frames, seconds: (performance.now() - begin) / 1000 }
   })
   const spoken = frames.filter(({ side }) => side === 'farEnd')
   const sound = Buffer.concat(spoken.map(({ data }) => Buffer.from(data)))
@@ -46,7 +47,7 @@ it('lets a page record with the earbuds and play on them', async () => {
     return next + data.length / PACKET_BYTES
   }, 0)
   expect(sound.equals(headset.heard('farEnd').subarray(0, sound.length))).toBe(true)
-  expect(packets / 50).toBeCloseTo(3.5, 0)
+  expect(packets / 50).toBeCloseTo(seconds, 0)
   const begin = conversation[0]!.begin
   expect(placeOf(sound.subarray((begin / 20) * PACKET_BYTES).subarray(0, PACKET_BYTES))).toEqual({
     side: 'farEnd',

@@ -189,8 +189,8 @@ describe('a recording', () => {
   })
 
   it('becomes playable by itself, and is left alone once the drawer is closed', async () => {
-    await open('sample-2-0', talks)
-    await sees('Merging content, please wait')
+    // The service merges it within seconds.
+    await Promise.all([sees('Merging content, please wait'), open('sample-2-0', talks)])
     await passTime('records', 10_000)
     await until(async () => expect(await button('Play').isEnabled()).toBe(true))
 

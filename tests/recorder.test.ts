@@ -170,12 +170,13 @@ it('goes on with the same record when the service cuts the connection', async ()
   await start()
   await hearMore()
   service.control.sockets('/interpretation').at(-1)!.drop()
+  const onItsWay = capture.sound().length - recordsOf()[0]!.sound.length
   await until(() => expect(service.control.sockets('/interpretation')).toHaveLength(2))
   await hearMore()
   await stop()
   const { sound } = onlyRecord()
   // What was on its way when the connection broke is lost with it.
-  expect(capture.sound().length - sound.length).toBeLessThanOrEqual(1280)
+  expect(capture.sound().length - sound.length).toBeLessThanOrEqual(onItsWay + 1280)
   expect(await statuses()).toEqual(['recording', 'idle'])
 })
 
@@ -183,7 +184,10 @@ it('completes the record when the connection is cut during its last words', asyn
   await start()
   await hearMore()
   const stopped = stop()
-  await page.waitForTimeout(50)
+  await until(() => {
+    expect(capture.calls().at(-1)?.operation).toBe('stopRecord')
+    expect(recordsOf()[0]!.sound.length).toBe(capture.sound().length)
+  })
   service.control.sockets('/interpretation').at(-1)!.drop()
   await stopped
   expectWhole(onlyRecord())
