@@ -185,6 +185,14 @@ it('can be stopped while the service does not answer its start', async () => {
   await button('Start').waitFor({ timeout: 5000 })
 })
 
+it('says why nothing begins with the meeting when the login has run out meanwhile', async () => {
+  headset.set({ isInMeeting: false })
+  await start()
+  service.control.accounts.expire(PHONE)
+  headset.set({ isInMeeting: true })
+  await shown('Login information expired. Log in again.')
+})
+
 it('takes the place of another live task, and gives way to one', async () => {
   await startTask(page)
   await button('Start').click()

@@ -123,7 +123,7 @@ export class RealtimeWsClient {
     try {
       if ((await this.#completeRecord()) && this.#recordId)
         this.#options.onRecordSaved?.(this.#recordId)
-      log('INFO', 'Stopped recording', this.#names)
+      log('INFO', 'Stopped recording', { reason: 'user-end', ...this.#names })
     } catch (error) {
       const message = messageOf(error)
       log('ERROR', 'Failed to stop gracefully', { error: message })

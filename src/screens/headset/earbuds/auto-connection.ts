@@ -95,6 +95,7 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
     if (!session) return
     const isReconnection = session.hasConnected
     session.hasConnected = true
+    if (session.told === 'loss') session.told = undefined
     if (isReconnection && !isAttempting) void showConnection()
   }
 

@@ -35,6 +35,8 @@ export const isDisconnection = ({ code }: AiSimulError) =>
 /** For an error that no command of the user brought about. */
 export function announceError(error: AiSimulError, pauseCause: AiSimulPauseCause | undefined) {
   if (isDisconnection(error)) return
+  // The sign-out that follows the end of the session tells of it.
+  if (error.code === LOGIN_EXPIRED && !error.recoverable) return
   if (pauseCause === 'serviceError' && error.recoverable) {
     toast.warning(text('sessionDialogs.servicePaused'))
     return

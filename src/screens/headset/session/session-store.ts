@@ -122,6 +122,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
       case 'status':
         if (event.status !== 'running') playingTurnIds.value = []
         snapshot.value = withStatus(snapshot.value, event)
+        if (isIdle() && logoutAfterEnd) expireLogin()
         break
       case 'transcriptPatch':
         applyPatch(event)
@@ -132,9 +133,9 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
       case 'error':
         snapshot.value = { ...snapshot.value, lastError: event.error }
         lastErrorEvent.value = event.error
-        if (event.error.code === LOGIN_EXPIRED) logoutAfterEnd = true
         // The failed command tells of it itself.
-        else if (commandsRunning.value === 0) announceError(event.error, snapshot.value.pauseCause)
+        if (commandsRunning.value === 0) announceError(event.error, snapshot.value.pauseCause)
+        if (event.error.code === LOGIN_EXPIRED) logoutAfterEnd = true
         break
       case 'floatingWindow':
         floatingWindowVisible.value = event.visible
@@ -169,7 +170,6 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
     snapshot.value = idleSnapshot()
     // Whoever ends a session otherwise tells what has become of it.
     if (event.reason === 'meetingDisconnected') announceHistory(event.historySaveStatus)
-    if (logoutAfterEnd) expireLogin()
   }
 
   async function command(run: () => Promise<AiSimulCommandResult>): Promise<AiSimulCommandResult> {

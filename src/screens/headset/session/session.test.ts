@@ -332,6 +332,7 @@ describe('another language during a session', () => {
 const end = (reason: 'user' | 'meetingDisconnected' = 'user') => {
   state = idleSnapshot()
   emit({ type: 'ended', reason, twinRecordId: '', recordIds: {}, historySaveStatus: 'complete' })
+  emit({ type: 'status', status: 'idle', canResume: false, translationElapsedMs: 0 })
 }
 
 it('keeps two changes of the listening that follow each other quickly', async () => {
@@ -361,6 +362,7 @@ it('tells of errors that no command has brought about, and of a session that the
   fail('greetingFailed')
   expect(toast.warning).toHaveBeenCalledWith(expect.stringMatching(/greeting could not be played/))
   fail('070007')
+  expect(toast.warning).toHaveBeenCalledWith(expect.stringMatching(/Log in again/))
   expect(user.expire).not.toHaveBeenCalled()
   end('meetingDisconnected')
   expect(toast.success).toHaveBeenCalledWith('The session was saved to history')

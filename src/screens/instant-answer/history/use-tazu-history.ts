@@ -45,8 +45,8 @@ export function useTazuHistory() {
   const total = ref(0)
   const loadStatus = ref<'loading' | 'success' | 'error'>('loading')
   const selection = useRowSelection(
-    () => list.value,
-    ({ recordId }) => recordId,
+    () => list.value.map(({ recordId }) => recordId),
+    recordId => recordId,
   )
   const exports = { audio: useRunning(), doc: useRunning() }
   const loads = useLatestOnly()
@@ -117,7 +117,11 @@ export function useTazuHistory() {
     list,
     total,
     loadStatus,
-    ...selection,
+    selectedIds: selection.selectedRowList,
+    isAllSelected: selection.isAllSelected,
+    toggleSelection: selection.toggleRowSelect,
+    toggleSelectAll: selection.toggleAllSelect,
+    cancelMultiSelect: selection.cancelSelectAll,
     updateRecord,
     deleteRecord,
     exportFile,

@@ -57,7 +57,8 @@ async function connectWithRetries(session: Session) {
       const { code } = normalizeError(failure)
       const delayMs = AUTO_RETRY_DELAYS_MS[attempt]
       const isFinal = [LOGON_FAILED, DURATION_LIMIT_REACHED].includes(code)
-      if (session.cancelRequested || isFinal || delayMs === undefined) throw failure
+      if (session.cancelRequested) throw cancelled()
+      if (isFinal || delayMs === undefined) throw failure
       session.log('startRetryScheduled', { attempt: attempt + 1, delayMs, code })
       await endBegunRecords(session)
       closeClients(session)
