@@ -256,6 +256,17 @@ it('saves a recording and a translation, byte for byte', async () => {
   )
 })
 
+it("blames the network for a recording that can't be fetched", async () => {
+  await open('sample-2-2', talks)
+  const record = app.service.records.history(userid).find(it => it.recordId === 'sample-2-2')
+  const sourceAudioUrl = `${record?.content.sourceAudioUrl}`
+  app.service.records.change(userid, 'sample-2-2', { sourceAudioUrl: 'https://localhost:1/gone' })
+  await button('Export Simul').click()
+  await drawer().getByRole('menuitem', { name: 'Export Original Audio' }).click()
+  await page.getByText('Network error. Please check connection and retry').waitFor()
+  app.service.records.change(userid, 'sample-2-2', { sourceAudioUrl })
+})
+
 it('says of a recording and a summary alike that they have no place on the disk', async () => {
   const failure = page.getByText('Download failed, please try again')
   rmSync(app.downloads, { recursive: true, force: true })

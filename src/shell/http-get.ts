@@ -17,6 +17,8 @@ interface Options extends Pick<ClientRequestConstructorOptions, 'cache' | 'heade
 
 interface Answer {
   status: number
+  /** To yet another address, after as many as may be followed. */
+  isMoved: boolean
   /** As announced; 0 when unknown. */
   length: number
   body: AsyncIterable<Buffer>
@@ -44,7 +46,7 @@ export async function httpGet<Result>(
     const isMoved = location !== undefined && (status === 301 || status === 302)
     if (isMoved && redirects > 0) return get(new URL(location), redirects - 1)
     const length = Number(response?.headers['content-length']) || 0
-    return { status, length, body: bodyOf(response) }
+    return { status, isMoved, length, body: bodyOf(response) }
   }
   try {
     const result = await read(await get(address, mostRedirects))

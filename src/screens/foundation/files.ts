@@ -1,7 +1,9 @@
+import { messageOf } from '@/common/error-message'
 import { fittingName } from '@/common/file-name'
 import { holdOwner } from './belongings'
 import { desktopBridge, isDesktopApp } from './bridge'
 import { useI18nMessageGlobal } from './locales'
+import { TransferError } from './request'
 import { toast } from './toast'
 
 /** Starts a download of the address, or opens it in a new tab of a plain browser. */
@@ -26,9 +28,9 @@ function followLink(properties: Partial<HTMLAnchorElement>) {
 }
 
 /**
- * Fetches the file first, so that it is saved under this name whatever its server says. Answers whether
- * it is saved, and tells the user why not, unless he has gone meanwhile: the file is not for the next
- * one. Who has waited for its address brings the owner from before.
+ * Fetches the file first, so that it is saved under this name whatever its server says. Fails when it
+ * can't be fetched. Answers false where the user has been told that it can't be saved, or has gone
+ * meanwhile: the file is not for the next one. Who has waited for its address brings the owner from before.
  */
 export async function downloadRemoteFileByBlob(
   url: string,
@@ -36,13 +38,8 @@ export async function downloadRemoteFileByBlob(
   isSameOwner = holdOwner(),
 ) {
   if (!isSameOwner()) return false
-  try {
-    const content = await fetchBytes(url)
-    return isSameOwner() && (await saveFile(new Blob([content]), filename))
-  } catch (error) {
-    if (isSameOwner()) tellLoss(error)
-    return false
-  }
+  const content = await fetchBytes(url)
+  return isSameOwner() && saveFile(new Blob([content]), filename)
 }
 
 /** Saves what the page has made itself. Answers whether the file is there, and tells the user if it isn't. */
@@ -58,15 +55,11 @@ export async function saveFile(content: Blob, filename: string) {
     }
     return true
   } catch (error) {
-    tellLoss(error)
+    // The system says why in its own terms; users are told the outcome.
+    console.warn('A file could not be saved:', error)
+    toast.error(useI18nMessageGlobal().globalLocaleMsg('upgrade.downloadFailedMsg'))
     return false
   }
-}
-
-/** The system says in its own terms why a file can't be fetched or written; users are told the outcome. */
-function tellLoss(cause: unknown) {
-  console.warn('A file could not be saved:', cause)
-  toast.error(useI18nMessageGlobal().globalLocaleMsg('upgrade.downloadFailedMsg'))
 }
 
 /**
@@ -85,10 +78,14 @@ export async function isStillThere(file: File) {
 }
 
 async function fetchBytes(url: string) {
-  if (desktopBridge) return new Uint8Array(await desktopBridge.app.fetchBinary(url))
-  const response = await fetch(url)
-  if (!response.ok) throw new Error(`fetch failed: ${response.status}`)
-  return new Uint8Array(await response.arrayBuffer())
+  try {
+    if (desktopBridge) return new Uint8Array(await desktopBridge.app.fetchBinary(url))
+    const response = await fetch(url)
+    if (!response.ok) throw new Error(`fetch failed: ${response.status}`)
+    return new Uint8Array(await response.arrayBuffer())
+  } catch (error) {
+    throw new TransferError('network', messageOf(error))
+  }
 }
 
 /** Saves a picture, unless nothing of it arrives for so long; never fails towards the caller. */

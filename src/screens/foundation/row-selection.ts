@@ -5,7 +5,11 @@ export function useRowSelection<Row>(rows: () => readonly Row[], idOf: (row: Row
   const ticked = shallowReactive(new Set<unknown>())
   const isSelected = (row: Row) => ticked.has(idOf(row))
 
-  const selectedRowList = computed(() => rows().filter(isSelected))
+  /** In the order in which they were ticked. */
+  const selectedRowList = computed(() => {
+    const known = new Map(rows().map(row => [idOf(row), row]))
+    return [...ticked].flatMap(id => known.get(id) ?? [])
+  })
   const isAnySelect = computed(() => selectedRowList.value.length > 0)
   const isAllSelected = computed(
     () => isAnySelect.value && selectedRowList.value.length === rows().length,

@@ -16,9 +16,10 @@ export interface Transfer {
 
 /** Streams the file at the address to the path and tells its size. A failure leaves a part of the file. */
 export function downloadFile(url: URL, path: string, { controller, onProgress }: Transfer) {
-  const options = { check, mostRedirects: MOST_REDIRECTS, headers, controller }
-  return httpGet(url, { ...options, cache: 'no-store' }, async ({ status, length, body }) => {
-    if (status === 301 || status === 302) throw new Error('Too many redirects')
+  const request = { headers, cache: 'no-store' } as const
+  const options = { ...request, check, mostRedirects: MOST_REDIRECTS, controller }
+  return httpGet(url, options, async ({ status, isMoved, length, body }) => {
+    if (isMoved) throw new Error('Too many redirects')
     if (status !== 200) throw new Error(`HTTP ${status}`)
     const report = progressReporter(length, onProgress)
     const file = await open(path, 'w')

@@ -43,7 +43,12 @@ export function shouldShowFeatureIntro({ enabled, version } = getFeatureIntroCon
   }
 }
 
-export const markFeatureIntroAsViewed = () => store(VIEWED_KEY, buildEnv.APP_VERSION)
+export function markFeatureIntroAsViewed() {
+  const { APP_VERSION } = buildEnv
+  if (store(VIEWED_KEY, APP_VERSION))
+    console.log('[FeatureIntro] Marked version as viewed:', APP_VERSION)
+  else console.error('[FeatureIntro] Failed to mark as viewed:', APP_VERSION)
+}
 
 /** Introduces a new feature, once after the update that brought it. */
 export const useFeatureIntroDialog = defineStore('featureIntro', () => {

@@ -112,9 +112,12 @@ export function useFormatConvertRecord() {
     try {
       const file = dataOf(await fileConvertDetail({ recordId }))
       if (!file?.fileUrl) return showFailure()
-      await downloadRemoteFileByBlob(file.fileUrl, `${title}.${fileType}`, isSameOwner)
+      const saving = downloadRemoteFileByBlob(file.fileUrl, `${title}.${fileType}`, isSameOwner)
+      await saving.catch(() => {
+        throw new Error(globalLocaleMsg('formatConvert.pleaseRetry'))
+      })
     } catch (error) {
-      showLoss(error)
+      if (isSameOwner()) showLoss(error)
     }
   }
 
