@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed } from 'vue'
 import {
   exportFavorRecordText,
   exportSimulRecordText,
@@ -15,6 +15,7 @@ import {
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { dataOf } from '../../foundation/request'
+import { useRunning } from '../../foundation/running'
 import { toast } from '../../foundation/toast'
 import type { MenuItem } from '../../foundation/widgets/PopoverMenu.vue'
 import { useDataCenterStore } from './data-center-store'
@@ -36,8 +37,8 @@ interface FilesHost {
   detail?: () => DocumentDetail | undefined
 }
 
-/** The hosts that fetch or save a file. Cards come and go while the list is scrolled, so it stands here. */
-const savingHosts = reactive(new Set<string>())
+/** One for all hosts: cards come and go while the list is scrolled. */
+const { run, isRunning } = useRunning()
 
 /** Saves what there is of one record as a file, from its card and from its details alike. */
 export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
@@ -45,53 +46,40 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
   const { globalLocaleMsg } = useI18nMessageGlobal()
 
   /** Of a PDF the user chooses between two forms; other documents come in their own. */
-  async function downloadDocument(choice?: FormChoice) {
-    const record = shown()
-    if (savingHosts.has(hostKey(record))) return
-    const form = choice ?? record.fileType ?? ''
-    const format = place === 'detail' ? form : formatOf(form)
-    reportRecordEvent('click_document_download_web', record, { document_result_format: format })
-    const isSameOwner = holdOwner()
-    try {
-      const found =
-        detail?.() ??
-        (await whileSaving(record, () => fetchEntryDetail<DocumentDetail>('web', 'doc', record)))
+  const downloadDocument = (choice?: FormChoice) =>
+    whileSaving(async (record, isSameOwner) => {
+      const form = choice ?? record.fileType ?? ''
+      const format = place === 'detail' ? form : formatOf(form)
+      reportRecordEvent('click_document_download_web', record, { document_result_format: format })
+      const found = detail?.() ?? (await fetchEntryDetail<DocumentDetail>('web', 'doc', record))
       if (isSameOwner()) await downloadForm(found, choice ?? found.fileType ?? '')
-    } catch (error) {
-      if (isSameOwner()) showFailure(error)
-    }
-  }
+    })
 
-  async function whileSaving<Result>(record: TranslationRecord, work: () => Promise<Result>) {
-    const key = hostKey(record)
-    savingHosts.add(key)
-    try {
-      return await work()
-    } finally {
-      savingHosts.delete(key)
-    }
+  function whileSaving(
+    save: (record: TranslationRecord, isSameOwner: () => boolean) => Promise<unknown>,
+  ) {
+    const record = shown()
+    const isSameOwner = holdOwner()
+    const saveOrTell = () =>
+      save(record, isSameOwner).catch(error => {
+        if (isSameOwner()) showFailure(error)
+      })
+    return run(saveOrTell, hostKey(record))
   }
 
   const hostKey = (record: TranslationRecord) =>
     `${place}:${store.listType}:${store.identityOf(record)}`
 
-  const isSaving = computed(() => savingHosts.has(hostKey(shown())))
+  const isSaving = computed(() => isRunning(hostKey(shown())))
 
   /** Saves an interpretation's recording or its bilingual document. */
-  async function exportSimul(choice: 'audio' | 'doc') {
-    const record = shown()
-    if (savingHosts.has(hostKey(record))) return
-    reportExport(choice, record)
-    // The list, and the record in the drawer, may be others when the service has answered.
-    const asked = { ...record }
-    const isSameOwner = holdOwner()
-    const save = choice === 'audio' ? saveAudio : saveText
-    try {
-      await whileSaving(record, () => save(asked, isSameOwner))
-    } catch (error) {
-      if (isSameOwner()) showFailure(error)
-    }
-  }
+  const exportSimul = (choice: 'audio' | 'doc') =>
+    whileSaving((record, isSameOwner) => {
+      reportExport(choice, record)
+      // The list, and the record in the drawer, may be others when the service has answered.
+      const asked = { ...record }
+      return choice === 'audio' ? saveAudio(asked, isSameOwner) : saveText(asked, isSameOwner)
+    })
 
   function reportExport(choice: 'audio' | 'doc', record: TranslationRecord) {
     const isAi = record.scene === 'ai-simul'
