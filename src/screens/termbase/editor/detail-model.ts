@@ -161,7 +161,6 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     // Whether there are glossaries is known only from the termbase itself.
     await loadBaseInfo()
     if (isKnown) await loadBaseList()
-    else listLoadingStatus.value = 'failed'
   }
 
   async function loadBaseInfo() {
@@ -172,7 +171,9 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
       baseDetail.value = readBase(base)
       isKnown = true
     } catch (error) {
-      if (turn.isLatest) tellFailure(error, { [DATA_ERROR]: dataError })
+      if (!turn.isLatest) return
+      tellFailure(error, { [DATA_ERROR]: dataError })
+      if (!isKnown) listLoadingStatus.value = 'failed'
     }
   }
 
