@@ -256,6 +256,16 @@ it.each([
   expect(stored('弃')).toEqual([['一', 'one']])
 })
 
+it('deletes a stored term while the service is silent about a new one', async () => {
+  await openBase('静', [['一', 'one']])
+  app.service.next(`${PATH}addHotwordContent`, { silent: true })
+  await type(['提单'])
+  await until(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
+  await remove('一')
+  expect(await page.getByText('Network error').count()).toBe(0)
+  expect(stored('静')).toEqual([])
+})
+
 it('changes a term that was stored although its answer got lost', async () => {
   await openBase('改口', [])
   app.service.next(`${PATH}addHotwordContent`, { drop: 'after' })

@@ -248,6 +248,7 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
 
   /** Settles when each of these rows is known to be new or stored. */
   async function settle(glossary: Glossary, rows: TermRow[]) {
+    if (!rows.some(isNew)) return
     await whenEnded()
     const unclear = rows.filter(row => isNew(row) && unanswered.has(row.key))
     if (unclear.length === 0) return

@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core'
 import { shallowRef } from 'vue'
 import {
   deleteHotwordBases,
@@ -14,6 +15,9 @@ import { useUnsentTerms } from '../editor/unsent-terms'
 import { isDeletable, isFrozen, isManaged } from '../kinds'
 import { tellFailure } from '../replies'
 import { useTerminologyBaseListStore } from './list-store'
+
+/** A silent service takes ten seconds for each term, and the question can't be left meanwhile. */
+const PATIENCE = 3000
 
 /** Deletes termbases once the service has said that they may go and the user has confirmed it. */
 export function useBaseDeletion() {
@@ -61,10 +65,13 @@ export function useBaseDeletion() {
     deletion.value = {
       async send() {
         // Terms that are still on their way would be refused, and the user told of each.
-        await Promise.all(kept.map(whenLeft))
+        const ends = Promise.all(kept.map(whenLeft))
+        await Promise.race([ends, promiseTimeout(PATIENCE)])
         const reply = await deleteHotwordBases({ baseIds: kept })
         dataOf(reply)
         unsent.forgetBases(kept)
+        // A term that was refused since is kept again.
+        void ends.then(() => unsent.forgetBases(kept))
         return reply
       },
       close: closeDeleteDialog,
