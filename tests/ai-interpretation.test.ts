@@ -191,6 +191,7 @@ it('says why nothing begins with the meeting when the login has run out meanwhil
   service.control.accounts.expire(PHONE)
   headset.set({ isInMeeting: true })
   await shown('Login information expired. Log in again.')
+  await until(async () => expect(await floatingWindows()).toEqual([]))
 })
 
 it('takes the place of another live task, and gives way to one', async () => {

@@ -81,10 +81,12 @@ const tellFloatingWindow = (visible: boolean) => tellWindows({ type: 'floatingWi
 
 function tellWindows(event: AiSimulSessionEvent) {
   broadcast('aiSimultaneousInterpretation.onEvent', event)
-  if (event.type === 'ended') closeAiSimulFloatingWindow()
   if (event.type === 'error' && deviceLosses.includes(event.error.code))
     focusMainWindowForAiSimulPrompt()
-  if (event.type !== 'status' || event.status !== 'paused') return
+  if (event.type !== 'status') return
+  // Also without an end, where a session that has waited for its meeting could not begin.
+  if (event.status === 'idle') closeAiSimulFloatingWindow()
+  if (event.status !== 'paused') return
   if (deviceLosses.includes(event.pauseCause)) closeAiSimulFloatingWindow()
   if (prompts.includes(event.pauseCause)) focusMainWindowForAiSimulPrompt()
 }
