@@ -306,6 +306,15 @@ it.each([
   })
 })
 
+it('pauses where something else has just taken the microphones away', async () => {
+  await rig.run()
+  rig.headset.failing.add('recorder.pause')
+  rig.headset.snapshot.recorderState = 'interrupted'
+  const pause = rig.service.pause()
+  await rig.pass(500)
+  expect(await pause).toMatchObject({ ok: true, snapshot: { status: 'paused' } })
+})
+
 it('completes both records of a pause though the service refuses a connection at first', async () => {
   await rig.run()
   const pause = rig.service.pause()

@@ -70,8 +70,9 @@ export async function pauseHeadset(
     const options = { ...session.recorderProgress, ...pauseReason }
     await session.headset.pauseRecorder(options, LEASE_OWNER)
   } catch (failure) {
-    await logRecorderFailure(session, 'pauseRecorder', failure)
-    if (!mayRefuse()) throw failure
+    const state = await logRecorderFailure(session, 'pauseRecorder', failure)
+    // Something else may have taken the microphones away by now.
+    if (!mayRefuse() && state !== 'interrupted') throw failure
     silenceLater(session)
   }
 }

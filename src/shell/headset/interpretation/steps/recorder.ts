@@ -82,7 +82,7 @@ export function silenceLater(session: Session, retries = 0) {
   session.silenceTimer = setTimeout(() => session.react(silence), retryDelay(retries))
 }
 
-/** Notes what the headset itself says beside a command that it has refused. */
+/** Notes what the headset itself says beside a command that it has refused, and answers its recorder's state. */
 export async function logRecorderFailure(session: Session, operation: string, failure: unknown) {
   const expectedSessionId = maskIdentifier(session.recorderSessionId)
   const error = serializeHeadsetError(failure, operation)
@@ -92,4 +92,5 @@ export async function logRecorderFailure(session: Session, operation: string, fa
   )
   const details = { operation, expectedSessionId, error, ...state }
   session.log('headsetRecorderCommandFailed', details)
+  return 'sdkSnapshot' in state ? state.sdkSnapshot.recorderState : undefined
 }
