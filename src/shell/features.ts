@@ -10,8 +10,12 @@ import {
 } from './headset'
 import { destroyTazuRecorderService, registerTazuIPC, stopTazuWithPage } from './instant-answer'
 import { removeOldLogs } from './log-file'
-import { endQuickAccess, startQuickAccess } from './quick-access'
-import { registerSavedShortcuts, unregisterShortcuts } from './quick-access/shortcuts'
+import {
+  endQuickAccess,
+  registerSavedShortcuts,
+  startQuickAccess,
+  unregisterShortcuts,
+} from './quick-access'
 import {
   getRecorderService,
   registerRecorderIpc,

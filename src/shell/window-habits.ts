@@ -5,7 +5,7 @@ import {
   type Rectangle,
   screen,
 } from 'electron'
-import { clamp, contains } from './point'
+import { clamp, contains } from './geometry'
 import { isMac } from './system'
 
 const REST = 500

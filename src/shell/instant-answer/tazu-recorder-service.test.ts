@@ -16,10 +16,7 @@ const startCapture = vi.hoisted(() =>
   vi.fn((_source: object, _onSound: (pcm: Uint8Array) => void) => capture),
 )
 vi.mock('electron', () => ({ net: {} }))
-vi.mock('node:timers/promises', () => ({
-  setTimeout: (time: number) => new Promise(resolve => setTimeout(resolve, time)),
-  setImmediate: async () => {},
-}))
+vi.mock('node:timers/promises', () => ({ setImmediate: async () => {} }))
 vi.mock('./answer-log', () => ({ tazuLog() {}, startTazuLog() {} }))
 vi.mock('../sound-capture', () => ({
   startCapture,

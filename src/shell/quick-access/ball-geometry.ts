@@ -1,6 +1,6 @@
 /** Where the floating ball and its panel go on the displays. */
 import type { Point, Rectangle, Size } from 'electron'
-import { clamp } from '../point'
+import { clamp } from '../geometry'
 
 /** The visible ball, and the transparent inset between it and the edges of its window. */
 const BALL_SIZE = 40

@@ -2,8 +2,8 @@
 import { type BrowserWindow, type Point, screen } from 'electron'
 import { openBareWindow } from '../bare-window'
 import { reloadCrashedPage } from '../crashed-page'
+import { contains } from '../geometry'
 import { loadPage } from '../pages'
-import { contains } from '../point'
 import { onRest } from '../window-habits'
 import { BALL_WINDOW_SIZE, firstPosition, snap, visibleBall } from './ball-geometry'
 

@@ -8,6 +8,8 @@ import { floatingBall } from './floating-ball'
 import { serveShortcuts } from './shortcuts'
 import { tray } from './tray'
 
+export { registerSavedShortcuts, unregisterShortcuts } from './shortcuts'
+
 export interface QuickAccess {
   name: 'Tray' | 'Floating ball'
   start(): void

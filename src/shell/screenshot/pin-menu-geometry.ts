@@ -1,6 +1,6 @@
 /** How large a pin's context menu is, and where it and its submenus fit on the screen. */
 import type { PinMenuState, Point, Rectangle, Size, SubmenuPlacement } from '../bridge/contract'
-import { clamp } from '../point'
+import { clamp } from '../geometry'
 
 export const MENU_VISUAL_WIDTH = 128
 const MENU_ITEM_HEIGHT = 32

@@ -11,9 +11,6 @@ const load = vi.hoisted(() => vi.fn(() => addon))
 vi.mock('./capture-module', () => ({ loadNativeAddon: load }))
 vi.mock('../log-file', () => ({ logFolder: () => '' }))
 vi.mock('./audio-device-manager', () => ({}))
-vi.mock('node:timers/promises', () => ({
-  setTimeout: (time: number) => new Promise(resolve => setTimeout(resolve, time)),
-}))
 
 let capture: typeof import('./capture')
 const source = { recordType: 1, inputDevice: '', outputDevice: '' } as const

@@ -2,9 +2,8 @@
  * The one owner of the capture module, which takes up sound for one listener at a time. The module is
  * loaded at its first use: some take seconds to begin.
  */
-import { setTimeout as wait } from 'node:timers/promises'
 import { logFolder } from '../log-file'
-import { retryDelay } from '../waiting'
+import { retryDelay, wait } from '../waiting'
 import { AudioDeviceManager } from './audio-device-manager'
 import { type CaptureModule, type CaptureSource, loadNativeAddon } from './capture-module'
 

@@ -34,9 +34,7 @@ export interface CommandOptions<Result> {
 /** The earbuds answer within a second; a connection may take them many. */
 export const COMMAND_LIMIT = 5000
 
-interface QueuedCommand {
-  run(): Promise<void>
-}
+type QueuedCommand = () => Promise<void>
 
 export class HeadsetCommandQueue {
   readonly diagnostics = new Listeners<HeadsetCommandDiagnostic>(
@@ -52,9 +50,9 @@ export class HeadsetCommandQueue {
   ) {
     const queuedAt = performance.now()
     return new Promise<Result>((resolve, reject) => {
-      this.lanes[options.priority ?? 'control'].push({
-        run: () => this.execute(operation, command, options, queuedAt).then(resolve, reject),
-      })
+      this.lanes[options.priority ?? 'control'].push(() =>
+        this.execute(operation, command, options, queuedAt).then(resolve, reject),
+      )
       this.drain()
     })
   }
@@ -64,7 +62,7 @@ export class HeadsetCommandQueue {
     const next = this.lanes.control.shift() ?? this.lanes.feed.shift()
     if (!next) return
     this.isRunning = true
-    await next.run()
+    await next()
     this.isRunning = false
     this.drain()
   }

@@ -3,12 +3,12 @@ import type { AiSimulError } from '../../bridge/contract'
 
 /** A failure as the windows read it; it keeps its own code, message and hope of recovery. */
 export function normalizeError(failure: unknown, recoverable = false): AiSimulError {
-  const { code, message, ...own } =
-    typeof failure === 'object' && failure !== null ? (failure as Partial<AiSimulError>) : {}
+  const fields: Record<string, unknown> = Object(failure)
+  const { code, message } = fields
   return {
     code: typeof code === 'string' ? code : 'unknown',
     message: typeof message === 'string' ? message : messageOf(failure),
-    recoverable: recoverable || own.recoverable === true,
+    recoverable: recoverable || fields.recoverable === true,
   }
 }
 

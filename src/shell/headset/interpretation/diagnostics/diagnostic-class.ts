@@ -58,8 +58,8 @@ export function shouldLogEarphoneDiagnosticToConsole(event: string, details: Dia
 /** A line that the headset's SDK wrote in its own log. */
 export function sdkLine(event: string, { headsetEvent, payload }: DiagnosticDetails) {
   if (event !== 'headsetEvent' || headsetEvent !== 'log') return undefined
-  const line = (typeof payload === 'object' && payload) || {}
-  const text = (name: string) => stringDetail((line as DiagnosticDetails)[name])
+  const line: DiagnosticDetails = Object(payload)
+  const text = (name: string) => stringDetail(line[name])
   return {
     level: text('level') ?? 'unknown',
     category: text('category') ?? 'unknown',

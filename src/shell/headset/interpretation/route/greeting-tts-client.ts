@@ -65,19 +65,14 @@ export class GreetingTtsClient {
     } finally {
       clearTimeout(timer)
       this.#cancel = undefined
-      this.#letGo()
+      this.#socket?.letGo()
+      this.#socket = undefined
       encoder.close()
     }
   }
 
   close() {
-    if (this.#cancel) this.#cancel()
-    else this.#letGo()
-  }
-
-  #letGo() {
-    this.#socket?.letGo()
-    this.#socket = undefined
+    this.#cancel?.()
   }
 
   /** Collects the frames of a reply; answers whether it was the last. */

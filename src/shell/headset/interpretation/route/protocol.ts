@@ -1,6 +1,6 @@
 /** What the interpretation service is told about the application, the headset and a route. */
 import { requiredEnv } from '@/common/build-env'
-import { socketAddress } from '@/common/speech-cloud-config'
+import { aiPlatformConfig, socketAddress } from '@/common/speech-cloud-config'
 import type { AiSimulSide } from '../../../bridge/contract'
 import type { Session } from '../session'
 
@@ -105,7 +105,7 @@ export function routesOf(session: Session): Record<AiSimulSide, AiSimulRouteConf
   }
 }
 
-export const getGreetingTtsEndpoint = () => socketAddress('WS_BASE_URL', '/tts/tts')
+export const getGreetingTtsEndpoint = () => aiPlatformConfig.tts
 
 /** The service has a large model for this pair alone. */
 export const isEnglishChinesePair = (sourceLang: string, targetLang: string) =>

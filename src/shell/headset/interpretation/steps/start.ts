@@ -53,7 +53,7 @@ export async function startSession(
     engine.session = session
     // A stop that came while the headset was looked at found no session to tell.
     session.cancelRequested = engine.stopping !== undefined
-    await enterMeeting(session)
+    await lookForMeeting(session)
     if (session.meetingConnected) await activateSession(session)
     else engine.setStatus('waitingForMeeting')
     return engine.success()
@@ -93,7 +93,7 @@ async function inspectHeadset({ headset }: Engine, log: DiagnosticsLog) {
   return { deviceId, caseSerialNumber }
 }
 
-async function enterMeeting(session: Session) {
+async function lookForMeeting(session: Session) {
   const { state, type } = await session.headset.getWorkState()
   const meetingConnected = state === IN_MEETING
   session.meetingConnected = meetingConnected

@@ -18,7 +18,7 @@ const PLAYERS_LIMIT_MS = 3000
 
 type HistorySaveStatus = Extract<AiSimulSessionEvent, { type: 'ended' }>['historySaveStatus']
 
-const timeUntil = (deadline: number) => Math.max(0, deadline - performance.now())
+const timeUntil = (deadline: number) => deadline - performance.now()
 
 /** Overtakes whatever the session is doing. A second stop shares the first. */
 export function requestStop(engine: Engine, reason: AiSimulEndReason) {

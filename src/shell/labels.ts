@@ -2,7 +2,7 @@ import enUS from '@/assets/locales/en-us/common'
 import textEnUS from '@/assets/locales/en-us/textTranslate'
 import zhCN from '@/assets/locales/zh-cn/common'
 import textZhCN from '@/assets/locales/zh-cn/textTranslate'
-import type { AppLanguage } from '../bridge/contract'
+import type { AppLanguage } from './bridge/contract'
 
 /** The texts that the shell itself shows. */
 export const labels = {
