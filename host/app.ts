@@ -42,10 +42,7 @@ class HostApp extends emitterOf('app') {
     },
   })
 
-  readonly dock = offered('app.dock', {
-    show: async () => {},
-    hide: () => {},
-  })
+  readonly dock = offered('app.dock', { show: async () => {} })
 
   constructor() {
     super()
@@ -162,32 +159,10 @@ class HostApp extends emitterOf('app') {
   }
 
   #defaultPath(name: PathName) {
-    switch (name) {
-      case 'userData':
-        return this.#userData()
-      case 'sessionData':
-        return this.getPath('userData')
-      case 'appData':
-        return configFolder()
-      case 'home':
-        return homedir()
-      case 'temp':
-        return tmpdir()
-      case 'exe':
-        return process.execPath
-      case 'logs':
-        return join(this.getPath('userData'), 'logs')
-      case 'downloads':
-        return join(homedir(), 'Downloads')
-      case 'desktop':
-      case 'documents':
-      case 'music':
-      case 'pictures':
-      case 'videos':
-        return join(homedir(), name[0]!.toUpperCase() + name.slice(1))
-      default:
-        throw new Error(`Failed to get '${name}' path`)
-    }
+    if (name === 'userData') return this.#userData()
+    if (name === 'temp') return tmpdir()
+    if (name === 'downloads') return join(homedir(), 'Downloads')
+    throw new Error(`not offered by the host layer: app.getPath('${name}')`)
   }
 
   #userData() {

@@ -8,7 +8,7 @@ type Params<C extends Command> = Commands[C]['paramsType'] extends [infer P] | [
   ? P
   : undefined
 export type EventName = keyof Events
-export type EventParams<E extends EventName> = Events[E] extends [infer P] ? P : undefined
+type EventParams<E extends EventName> = Events[E] extends [infer P] ? P : undefined
 
 /** One message of Chromium's debugging protocol, in either direction. */
 export interface WireMessage {

@@ -33,7 +33,6 @@ async function toDataUrl(item: ClipboardItem, type: string) {
 
 /** The system's clipboard, by way of the hub page. */
 export const clipboard = offered('clipboard', {
-  readText: async () => String(await inHub('navigator.clipboard.readText()')),
   async writeText(text: string) {
     await inHub(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
   },

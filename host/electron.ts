@@ -5,7 +5,7 @@ import { desktopCapturer } from './desktop-capturer'
 import { dialog } from './dialog'
 import { globalShortcut } from './global-shortcut'
 import { ipcMain } from './ipc'
-import { Menu, MenuItem } from './menu'
+import { Menu } from './menu'
 import { nativeImage } from './native-image'
 import { nativeTheme } from './native-theme'
 import { net } from './net'
@@ -29,7 +29,6 @@ export const electron = offered('', {
   globalShortcut,
   ipcMain,
   Menu,
-  MenuItem,
   nativeImage,
   nativeTheme,
   net,

@@ -18,15 +18,11 @@ export const globalShortcut = offered('globalShortcut', {
     registrations.set(accelerator, { press, release: grabKeys(keys, press) })
     return true
   },
-  isRegistered: (accelerator: string) => registrations.has(accelerator),
-  unregister(accelerator: string) {
-    registrations.get(accelerator)?.release()
-    registrations.delete(accelerator)
-  },
   unregisterAll() {
-    for (const accelerator of registrations.keys()) globalShortcut.unregister(accelerator)
+    for (const { release } of registrations.values()) release()
+    registrations.clear()
   },
-}) satisfies Pick<GlobalShortcut, 'register' | 'isRegistered' | 'unregister' | 'unregisterAll'>
+}) satisfies Pick<GlobalShortcut, 'register' | 'unregisterAll'>
 
 /** A test in place of the keyboard. */
 export function pressShortcut(accelerator: string) {

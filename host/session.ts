@@ -1,8 +1,8 @@
 import type { Session } from 'electron'
 import { emitterOf, offered } from './not-offered'
 
-export type PermissionCheck = Parameters<Session['setPermissionCheckHandler']>[0]
-export type PermissionRequest = Parameters<Session['setPermissionRequestHandler']>[0]
+type PermissionCheck = Parameters<Session['setPermissionCheckHandler']>[0]
+type PermissionRequest = Parameters<Session['setPermissionRequestHandler']>[0]
 
 /** The one session that all windows share; downloads are announced here. */
 class HostSession extends emitterOf('session') {

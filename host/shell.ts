@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { dirname } from 'node:path'
 import type { Shell } from 'electron'
 import { offered } from './not-offered'
 import { opened, underTest } from './test-record'
@@ -39,8 +38,4 @@ export const shell = offered('shell', {
       (error: Error) => error.message,
     )
   },
-  showItemInFolder(path: string) {
-    if (underTest) opened.paths.push(path)
-    else void openWithSystem(dirname(path)).catch(error => console.error(error))
-  },
-}) satisfies Pick<Shell, 'openExternal' | 'openPath' | 'showItemInFolder'>
+}) satisfies Pick<Shell, 'openExternal' | 'openPath'>

@@ -29,7 +29,7 @@ export function userAgentOverride({ name, version, chromium, electron }: Brand) 
         { brand: 'Not)A;Brand', version: '24' },
       ],
       platform: mac ? 'macOS' : 'Windows',
-      platformVersion: mac ? '15.0.0' : '15.0.0',
+      platformVersion: '15.0.0',
       architecture: arch().startsWith('arm') ? 'arm' : 'x86',
       bitness: '64',
       model: '',

@@ -25,10 +25,6 @@ export class Tray extends emitterOf('Tray') {
     trays.delete(this)
   }
 
-  isDestroyed() {
-    return !trays.has(this)
-  }
-
   describe() {
     const items = this.#menu?.items.filter(item => item.visible) ?? []
     return {

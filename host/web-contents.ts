@@ -248,17 +248,8 @@ export class HostWebContents extends emitterOf('webContents') {
   }
 
   #ipcEvent() {
-    const url = this.getURL()
-    const origin = /^[^:]+:\/\/[^/]*/.exec(url)?.[0] ?? 'null'
-    const senderFrame = { url, origin, parent: null, top: null as unknown }
-    senderFrame.top = senderFrame
-    return Object.assign(new HostEvent(), {
-      sender: this,
-      senderFrame,
-      frameId: 1,
-      processId: this.id,
-      reply: (channel: string, ...args: unknown[]) => this.send(channel, ...args),
-    }) as unknown
+    const senderFrame = offered('senderFrame', { url: this.getURL() })
+    return offered('event', { sender: this, senderFrame }) as unknown
   }
 
   async #answer(id: number, channel: string, args: unknown[]) {

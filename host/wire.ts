@@ -16,7 +16,7 @@ export type ToPage =
   ['event', string, unknown[]] | ['done', number, unknown] | ['failed', number, string]
 
 /** What the script in a page is told about the process that runs it. */
-export interface PageProcess {
+interface PageProcess {
   platform: string
   arch: string
   argv: string[]

@@ -117,7 +117,7 @@ export interface ResourceExtension {
   ): void
 }
 
-export interface XineramaExtension {
+interface XineramaExtension {
   QueryScreens(callback: Callback<{ x: number; y: number; width: number; height: number }[]>): void
 }
 

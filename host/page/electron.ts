@@ -43,21 +43,15 @@ export function createElectron({ post, onMessage }: Channel) {
       events.on(channel, listener)
       return ipcRenderer
     },
-    once(channel: string, listener: Listener) {
-      events.once(channel, listener)
-      return ipcRenderer
-    },
-    off(channel: string, listener: Listener) {
+    removeListener(channel: string, listener: Listener) {
       events.off(channel, listener)
       return ipcRenderer
     },
-    removeAllListeners(channel?: string) {
+    removeAllListeners(channel: string) {
       events.removeAll(channel)
       return ipcRenderer
     },
-    listenerCount: (channel: string) => events.count(channel),
   }
-  Object.assign(ipcRenderer, { addListener: ipcRenderer.on, removeListener: ipcRenderer.off })
 
   const contextBridge = {
     exposeInMainWorld(name: string, api: unknown) {

@@ -8,32 +8,14 @@ export class EventEmitter {
     this.#listeners.set(event, [...(this.#listeners.get(event) ?? []), listener])
   }
 
-  once(event: string, listener: Listener) {
-    const wrapper = Object.assign(
-      (...args: never[]) => {
-        this.off(event, wrapper)
-        listener(...args)
-      },
-      { listener },
-    )
-    this.on(event, wrapper)
-  }
-
   off(event: string, listener: Listener) {
     const listeners = this.#listeners.get(event) ?? []
-    const index = listeners.findLastIndex(
-      item => item === listener || (item as { listener?: Listener }).listener === listener,
-    )
+    const index = listeners.lastIndexOf(listener)
     if (index >= 0) this.#listeners.set(event, listeners.toSpliced(index, 1))
   }
 
-  removeAll(event?: string) {
-    if (event === undefined) this.#listeners.clear()
-    else this.#listeners.delete(event)
-  }
-
-  count(event: string) {
-    return this.#listeners.get(event)?.length ?? 0
+  removeAll(event: string) {
+    this.#listeners.delete(event)
   }
 
   emit(event: string, ...args: unknown[]) {

@@ -29,7 +29,6 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
       opened.paths.push(path)
       return ''
     }
-    shell.showItemInFolder = path => void opened.paths.push(path)
   })
 
   return {
