@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs'
+import { rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import type { Page } from 'playwright-core'
@@ -129,9 +129,11 @@ describe('documents', () => {
   it('leave the list when they have changed or gone on the disk before their upload', async () => {
     await open('/doc-translate')
     const paths = ['a', 'b', 'changed', 'gone'].map(name => join(app.userData, `${name}.docx`))
-    for (const path of paths) writeFileSync(path, makeDocx(['Hello']))
-    // The browser takes changes within a second for none.
-    await page.waitForTimeout(2000)
+    for (const path of paths) {
+      writeFileSync(path, makeDocx(['Hello']))
+      // The browser takes changes within a second for none.
+      utimesSync(path, 1e9, 1e9)
+    }
     const release = app.service.hold('/business/v1/doc/upload', {}, 2)
     await chooseFiles(page, paths, '.upload-area')
     await until(() => expect(app.service.requests('/business/v1/doc/upload')).toHaveLength(2))

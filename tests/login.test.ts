@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { type App, launch } from './app'
 import { signIn, startTask, store } from './page-stores'
+import { until } from './until'
 
 const PERSONAL = '13800000001'
 const ADMIN = '13800000002'
@@ -210,7 +211,7 @@ it('logs in with a code that reaches the phone before its request is answered', 
   await field('Cellphone number').fill(phone)
   const answer = app.service.hold('/account/login/phone/sendMsgCode')
   await button('Send').click()
-  const code = await vi.waitFor(() => app.service.accounts.code(phone), { timeout: 15_000 })
+  const code = await until(() => app.service.accounts.code(phone))
   await field('Verification code').fill(code)
   await button('Log in').click()
   answer()

@@ -200,7 +200,8 @@ describe('a recording', () => {
     await button('Close').click()
     await drawer().waitFor({ state: 'hidden' })
     const before = asked('webSimulRecordDetail').length
-    await page.waitForTimeout(3500)
+    await page.clock.fastForward(10_000)
+    await page.waitForTimeout(300)
     expect(asked('webSimulRecordDetail')).toHaveLength(before)
   })
 })

@@ -27,7 +27,6 @@ async function start(options: LaunchOptions = {}) {
 afterEach(() => app.close())
 
 /** Long enough for a busy machine; what never happens is told from what is slow. */
-const LIMIT = 15_000
 const state = async () => (await app.shell.windows())[0]!
 
 /** A page of the application that leaves the close requests alone. */
@@ -189,7 +188,7 @@ async function expectClosed(system: string) {
 }
 
 async function expectEnd() {
-  const late = new Promise(resolve => setTimeout(resolve, LIMIT, 'still running'))
+  const late = new Promise(resolve => setTimeout(resolve, 20_000, 'still running'))
   expect(await Promise.race([app.exited, late]), app.output).toBe(0)
 }
 

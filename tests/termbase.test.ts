@@ -1,4 +1,4 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
@@ -111,7 +111,7 @@ describe('a workbook', () => {
     const path = join(app.userData, 'Weather.xlsx')
     writeFileSync(path, await workbook([['雨', 'rain']]))
     // The browser takes changes within a second for none.
-    await page.waitForTimeout(2000)
+    utimesSync(path, 1e9, 1e9)
     await go(LIST)
     await button('Create Termbase').click()
     await page.getByRole('menuitem', { name: 'Template Create' }).click()
