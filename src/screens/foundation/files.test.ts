@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
-import { afterEach, expect, it, vi } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { handleDocFileDownload, handleImageDownload } from './files'
 import { toast } from './toast'
+import { useUserStore } from './user-store'
 
 vi.mock('./toast', () => ({ toast: { warning: vi.fn(), error: vi.fn() } }))
 
+beforeEach(() => setActivePinia(createPinia()))
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
@@ -27,6 +30,18 @@ it.each([
   })
   await handleImageDownload('https://localhost/pictures/photo.png?key=1')
   expect(saved).toEqual([name])
+})
+
+it('saves no picture once another user is signed in', async () => {
+  const user = useUserStore()
+  user.owner = 'first'
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => {
+    user.owner = 'next'
+    return new Response('')
+  })
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
+  await handleImageDownload('https://localhost/photo.png')
+  expect(click).not.toHaveBeenCalled()
 })
 
 it('says so when a picture stops half-way', async () => {

@@ -88,12 +88,16 @@ async function fetchBytes(url: string) {
   }
 }
 
-/** Saves a picture, unless nothing of it arrives for so long; never fails towards the caller. */
+/**
+ * Saves a picture, unless nothing of it arrives for so long or its owner has gone; never fails towards
+ * the caller.
+ */
 export async function handleImageDownload(
   url: string,
   filename?: string,
   { timeout = 15_000 }: { timeout?: number } = {},
 ) {
+  const isSameOwner = holdOwner()
   const controller = new AbortController()
   const giveUp = () => controller.abort()
   let timer = setTimeout(giveUp, timeout)
@@ -108,10 +112,12 @@ export async function handleImageDownload(
       clearTimeout(timer)
       timer = setTimeout(giveUp, timeout)
     })
+    if (!isSameOwner()) return
     const address = URL.createObjectURL(picture)
     followLink({ href: address, download: withTimestamp(name) })
     URL.revokeObjectURL(address)
   } catch (error) {
+    if (!isSameOwner()) return
     if (controller.signal.aborted) {
       console.error('下载超时，请重试。')
       toast.error(useI18nMessageGlobal().globalLocaleMsg('upgrade.downloadFailedMsg'))
