@@ -1,40 +1,37 @@
 import { computed, shallowReactive } from 'vue'
 
 /** The ticked rows of a list. Those that are not in it, such as a search has hidden, don't count. */
-export function useRowSelection<Row>(rows: () => readonly Row[], idOf: (row: Row) => unknown) {
-  const ticked = shallowReactive(new Set<unknown>())
-  const isSelected = (row: Row) => ticked.has(idOf(row))
+export function useRowSelection<Row, Id>(rows: () => readonly Row[], idOf: (row: Row) => Id) {
+  const ticked = shallowReactive(new Set<Id>())
 
   /** In the order in which they were ticked. */
-  const selectedRowList = computed(() => {
-    const known = new Map(rows().map(row => [idOf(row), row]))
-    return [...ticked].flatMap(id => known.get(id) ?? [])
+  const selectedIds = computed(() => {
+    const known = new Set(rows().map(idOf))
+    return new Set([...ticked].filter(id => known.has(id)))
   })
-  const isAnySelect = computed(() => selectedRowList.value.length > 0)
+  const isAnySelect = computed(() => selectedIds.value.size > 0)
   const isAllSelected = computed(
-    () => isAnySelect.value && selectedRowList.value.length === rows().length,
+    () => isAnySelect.value && selectedIds.value.size === rows().length,
   )
   const isIndeterminate = computed(() => isAnySelect.value && !isAllSelected.value)
 
-  function toggleRowSelect(row: Row) {
-    if (!ticked.delete(idOf(row))) ticked.add(idOf(row))
-  }
-
+  const isSelected = (row: Row) => ticked.has(idOf(row))
+  const addSelect = (row: Row) => ticked.add(idOf(row))
+  const removeSelect = (row: Row) => ticked.delete(idOf(row))
+  const selectAll = () => rows().forEach(addSelect)
   const cancelSelectAll = () => ticked.clear()
 
-  function toggleAllSelect() {
-    if (isAllSelected.value) return cancelSelectAll()
-    for (const row of rows()) ticked.add(idOf(row))
-  }
-
   return {
-    isSelected,
-    selectedRowList,
+    selectedIds,
     isAnySelect,
     isAllSelected,
     isIndeterminate,
-    toggleRowSelect,
-    toggleAllSelect,
+    isSelected,
+    addSelect,
+    removeSelect,
+    selectAll,
     cancelSelectAll,
+    toggleRowSelect: (row: Row) => (isSelected(row) ? removeSelect(row) : addSelect(row)),
+    toggleAllSelect: () => (isAllSelected.value ? cancelSelectAll() : selectAll()),
   }
 }

@@ -7,6 +7,8 @@ import { readCommonLanguages, withCommonLanguage } from './common-languages'
 import { type AiSimulLangConfig, loadOnlineConfig, loadPackagedConfig } from './config'
 import { buildLanguageGroups, CHINESE_LANG, ENGLISH_LANG, getLocalizedName } from './groups'
 
+const DEFAULT_SOURCE_LANG = ENGLISH_LANG
+const DEFAULT_TARGET_LANG = CHINESE_LANG
 const PAIR_STORAGE_KEY = 'ai_simul_pair'
 
 type Relations = AiSimulLangConfig['srcToTargetMap']
@@ -26,7 +28,7 @@ export const useAiSimulLanguageListStore = defineStore(
     const isLoading = ref(false)
     const loadError = ref<string>()
     // A session goes on with its languages while the page is loaded anew.
-    const [source = ENGLISH_LANG, target = CHINESE_LANG] =
+    const [source = DEFAULT_SOURCE_LANG, target = DEFAULT_TARGET_LANG] =
       sessionStorage.getItem(PAIR_STORAGE_KEY)?.split(' ') ?? []
     const sourceLang = ref(source)
     const targetLang = ref(target)
@@ -108,12 +110,12 @@ export const useAiSimulLanguageListStore = defineStore(
 
     function restoreValidSelection({ srcToTargetMap }: AiSimulLangConfig) {
       if (isPairSupported()) return
-      const source = Object.hasOwn(srcToTargetMap, ENGLISH_LANG)
-        ? ENGLISH_LANG
+      const source = Object.hasOwn(srcToTargetMap, DEFAULT_SOURCE_LANG)
+        ? DEFAULT_SOURCE_LANG
         : Object.keys(srcToTargetMap)[0]
       if (source === undefined) return
       const targets = partnersOf(srcToTargetMap, source)
-      const target = targets.includes(CHINESE_LANG) ? CHINESE_LANG : targets[0]
+      const target = targets.includes(DEFAULT_TARGET_LANG) ? DEFAULT_TARGET_LANG : targets[0]
       if (target === undefined) return
       sourceLang.value = source
       targetLang.value = target

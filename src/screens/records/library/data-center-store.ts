@@ -121,6 +121,7 @@ export const useDataCenterStore = defineStore('data-center', () => {
     },
     resetSearch: filters.applyQuery,
     leave,
+    stopDocPolling: documents.stop,
     retryDocTrans: documents.retry,
     cardDrawerRecord,
     openCardDrawer,

@@ -159,6 +159,8 @@ const deviceTabMap: readonly (readonly [model: string, tabs: TypeTabs])[] = [
   ['dataCenter.qzfyj3', a2Tabs],
 ]
 
+const availableTranslators = deviceTabMap.map(([model]) => model)
+
 export const timeOptions: readonly Option<TimeFilter>[] = [
   option('all', 'allTime'),
   option('week', 'recentWeek'),
@@ -231,7 +233,7 @@ export function deviceTabsOf(deviceLabel: string) {
 /** The devices that the library offers, under the names that it knows. */
 export function deviceOptionsOf(devices: readonly TransDeviceSummary[]): BoundDeviceOption[] {
   const { globalLocaleMsg } = useI18nMessageGlobal()
-  const offered: string[] = deviceTabMap.map(([model]) => globalLocaleMsg(model))
+  const offered: string[] = availableTranslators.map(model => globalLocaleMsg(model))
   return devices.flatMap(device => {
     const isA5 = device.productName === globalLocaleMsg('dataCenter.qzfdualyjtb')
     const productName = isA5 ? globalLocaleMsg('dataCenter.qzfdualyj2') : device.productName

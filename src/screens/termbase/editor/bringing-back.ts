@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { LoadStatus } from '../load-status'
 import { tellLost } from '../replies'
 import type { CellErrors } from './cell-errors'
 import type { TerminologyBaseDetail } from './detail-model'
@@ -29,7 +30,7 @@ export function useBringingBack({ model, errors, kept, submit, save }: BringingB
   /** Shows what is kept for the open glossary, and sends what is due. */
   function bringBack() {
     const glossary = model.openGlossary()
-    const isLoaded = model.listLoadingStatus.value === 'known'
+    const isLoaded = model.listLoadingStatus.value === LoadStatus.loaded
     if (!isLoaded || !model.isOpen(glossary) || model.isBaseReadOnly.value) return
     const terms = kept.of(glossary)
     for (const term of terms.filter(term => !isNew(term))) bringChangeBack(term)

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import * as api from '../../foundation/api/termbases'
+import { LoadStatus } from '../load-status'
 import { useTerminologyBaseDetail } from './detail-model'
 
 vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn(), warning: vi.fn() } }))
@@ -103,9 +104,9 @@ it('shows a change whose answer comes after an older list', async () => {
 it('shows no terms before it is known what they belong to', async () => {
   vi.mocked(api.getHotwordBaseDetailInfo).mockRejectedValueOnce(new Error('cut'))
   const { model } = await open()
-  expect([model.listLoadingStatus.value, model.list.value]).toEqual(['failed', []])
+  expect([model.listLoadingStatus.value, model.list.value]).toEqual([LoadStatus.failed, []])
   await model.loadDetail()
-  expect([model.listLoadingStatus.value, model.list.value.length]).toEqual(['known', 1])
+  expect([model.listLoadingStatus.value, model.list.value.length]).toEqual([LoadStatus.loaded, 1])
 })
 
 it('unticks what a search has hidden', async () => {
@@ -115,7 +116,7 @@ it('unticks what a search has hidden', async () => {
     reply([{ contentId: 'c2', srcText: '山', targetText: null }]),
   )
   await model.loadBaseList()
-  expect(model.selectedRowList.value).toEqual([])
+  expect([...model.selectedRowList.value]).toEqual([])
   expect(row().targetText).toBe('')
 })
 

@@ -10,7 +10,6 @@ import {
   updateHotwordContent,
 } from '../../foundation/api/termbases'
 import { useLatestOnly } from '../../foundation/latest-only'
-import type { ListState } from '../../foundation/list-state'
 import { dataOf } from '../../foundation/request'
 import { useRowSelection } from '../../foundation/row-selection'
 import { useUserStore } from '../../foundation/user-store'
@@ -20,6 +19,7 @@ import {
   PERSONAL_DEVICE_IAT_MAX_CONTENT_COUNT,
   PERSONAL_DEVICE_ITS_MAX_CONTENT_COUNT,
 } from '../limits'
+import { LoadStatus } from '../load-status'
 import {
   DATA_ERROR,
   dataError,
@@ -85,10 +85,10 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
   const baseDetail = ref(readBase({ baseId, name: '', source: '', target: '' }))
   const list = ref<TermRow[]>([])
-  const listLoadingStatus = ref<ListState>('waiting')
+  const listLoadingStatus = ref<LoadStatus>(LoadStatus.loading)
   const searchValue = ref('')
   const activeGlossaryType = ref<GlossaryType>('IAT')
-  const selection = useRowSelection(
+  const { selectedIds: selectedRowList, ...selection } = useRowSelection(
     () => list.value,
     ({ contentId }) => contentId,
   )
@@ -107,7 +107,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     isLeft = true
   })
 
-  const isListLoading = computed(() => listLoadingStatus.value === 'waiting')
+  const isListLoading = computed(() => listLoadingStatus.value === LoadStatus.loading)
   const isBaseReadOnly = computed(() => isFrozen(baseDetail.value) || isManaged(baseDetail.value))
   const isPersonalDeviceGlossary = computed(
     () => user.isPersonalAccount && baseDetail.value.transDeviceSpecial,
@@ -155,7 +155,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
   async function loadDetail() {
     if (!baseId) return
-    listLoadingStatus.value = 'waiting'
+    listLoadingStatus.value = LoadStatus.loading
     // An editor that was left a moment ago may still be sending terms, which the list would lack.
     await whenLeft(baseId)
     // Whether there are glossaries is known only from the termbase itself.
@@ -173,14 +173,14 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     } catch (error) {
       if (!turn.isLatest) return
       tellFailure(error, { [DATA_ERROR]: dataError })
-      if (!isKnown) listLoadingStatus.value = 'failed'
+      if (!isKnown) listLoadingStatus.value = LoadStatus.failed
     }
   }
 
   async function loadBaseList() {
     const turn = listLoads.begin()
     const changesBefore = changes
-    listLoadingStatus.value = 'waiting'
+    listLoadingStatus.value = LoadStatus.loading
     try {
       const query = { ...openGlossary(), keyword: searchValue.value }
       const terms = dataOf(await exportHotwordBase(query))
@@ -195,9 +195,9 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
       })
       // New terms that are typed already stay, whatever is searched for.
       list.value = [...rows, ...newRows.value.filter(row => !isBlank(row))]
-      listLoadingStatus.value = 'known'
+      listLoadingStatus.value = LoadStatus.loaded
     } catch {
-      if (turn.isLatest) listLoadingStatus.value = 'failed'
+      if (turn.isLatest) listLoadingStatus.value = LoadStatus.failed
     }
   }
 
@@ -365,6 +365,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     loadBaseInfo,
     loadBaseList,
     refreshOperationManagedState,
+    selectedRowList,
     ...selection,
     cacheContentList,
     updateTerminologyContent,

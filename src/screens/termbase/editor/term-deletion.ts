@@ -14,7 +14,7 @@ export function useTermDeletion(
 
   function openDeleteDialog() {
     const glossary = model.openGlossary()
-    const rows = model.selectedRowList.value
+    const rows = model.list.value.filter(model.isSelected)
     const ids = () => rows.map(({ contentId }) => contentId)
     deletion.value = {
       async send() {

@@ -29,7 +29,7 @@ export function useBaseDeletion() {
   const checkedIds = shallowRef<Identifier[]>([])
 
   const listed = (baseId: Identifier) =>
-    store.baseList.find(base => `${base.baseId}` === `${baseId}`)
+    store.baseList.list.find(base => `${base.baseId}` === `${baseId}`)
   const deletable = (ids: Identifier[]) =>
     ids.filter(id => {
       const base = listed(id)

@@ -17,7 +17,7 @@ export function useCreation(toDetail: (baseId: Identifier) => void) {
     await store.initBaseList()
     store.cancelSelectAll()
     // The service lists the newest first.
-    const created = store.baseList.find(({ transDeviceSpecial }) => !transDeviceSpecial)
+    const created = store.baseList.list.find(({ transDeviceSpecial }) => !transDeviceSpecial)
     if (created) toDetail(created.baseId)
   }
 

@@ -4,35 +4,56 @@ import {
   exportHotwordBase,
   type GlossaryType,
   type Identifier,
+  queryHotwordBaseExtractList,
   queryHotwordBases,
+  type TermExtractTask,
   type TerminologyBase,
 } from '../../foundation/api/termbases'
 import { forgetWithUser, holdOwner } from '../../foundation/belongings'
 import { saveFile } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
-import type { ListState } from '../../foundation/list-state'
-import { dataOf } from '../../foundation/request'
+import { dataOf, type PagedReply } from '../../foundation/request'
 import { useRowSelection } from '../../foundation/row-selection'
 import { whenLeft } from '../editor/open-editors'
 import { isSelectable } from '../kinds'
 import { MAX_CONTENT_COUNT } from '../limits'
+import { LoadStatus } from '../load-status'
 import { DATA_ERROR, dataError, tellFailure } from '../replies'
 
 const BASES_A_PAGE = 40
+const TASKS_A_PAGE = 20
 
-/** The user's termbases, and those ticked to be deleted. */
+interface ListPage<Entry> {
+  pageSize: number
+  currentPageNum: number
+  /** All that the service has, not only those of the page. */
+  total: number
+  list: Entry[]
+}
+
+const emptyPage = (pageSize: number) => ({ pageSize, currentPageNum: 0, total: 0, list: [] })
+
+const toPage = <Entry>(reply: PagedReply<Entry>): ListPage<Entry> => ({
+  list: dataOf(reply) ?? [],
+  pageSize: reply.pageSize ?? 0,
+  currentPageNum: reply.pageNumber ?? 0,
+  total: reply.total ?? 0,
+})
+
+/** The user's termbases, those ticked to be deleted, and the extractions that the service works on. */
 export const useTerminologyBaseListStore = defineStore('terminology-database-list', () => {
   const listLoads = useLatestOnly()
-  const listStatus = ref<ListState>('waiting')
-  const baseList = ref<TerminologyBase[]>([])
-  const selection = useRowSelection(
-    () => baseList.value.filter(isSelectable),
+  const taskLoads = useLatestOnly()
+  const listStatus = ref<LoadStatus>(LoadStatus.loading)
+  const baseList = ref<ListPage<TerminologyBase>>(emptyPage(BASES_A_PAGE))
+  const { selectedIds: selectedBaseList, ...selection } = useRowSelection(
+    () => baseList.value.list.filter(isSelectable),
     ({ baseId }) => baseId,
   )
 
   async function initBaseList() {
     resetBaseList()
-    listStatus.value = 'waiting'
+    listStatus.value = LoadStatus.loading
     await refreshBaseList()
   }
 
@@ -42,16 +63,35 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
     try {
       const reply = await queryHotwordBases({ pageNumber: 1, pageSize: BASES_A_PAGE })
       if (!turn.isLatest) return
-      baseList.value = dataOf(reply) ?? []
-      listStatus.value = 'known'
+      baseList.value = toPage(reply)
+      listStatus.value = LoadStatus.loaded
     } catch {
-      const isAwaited = listStatus.value === 'waiting'
-      if (turn.isLatest && isAwaited) listStatus.value = 'failed'
+      const isAwaited = listStatus.value === LoadStatus.loading
+      if (turn.isLatest && isAwaited) listStatus.value = LoadStatus.failed
     }
   }
 
   function resetBaseList() {
-    baseList.value = []
+    baseList.value = emptyPage(BASES_A_PAGE)
+  }
+
+  const extractingTaskStatus = ref<LoadStatus>(LoadStatus.loading)
+  const extractingTaskList = ref<ListPage<TermExtractTask>>(emptyPage(TASKS_A_PAGE))
+
+  async function initExtractingTaskList(pageNumber = 1) {
+    const turn = taskLoads.begin()
+    extractingTaskStatus.value = LoadStatus.loading
+    try {
+      const pageSize = extractingTaskList.value.pageSize || TASKS_A_PAGE
+      const reply = await queryHotwordBaseExtractList({ pageNumber, pageSize })
+      if (!turn.isLatest) return
+      extractingTaskList.value = toPage(reply)
+      extractingTaskStatus.value = LoadStatus.loaded
+    } catch (error) {
+      if (!turn.isLatest) return
+      extractingTaskStatus.value = LoadStatus.failed
+      tellFailure(error)
+    }
   }
 
   /**
@@ -87,17 +127,23 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
   // Nobody may find, or delete, what another user had there.
   forgetWithUser(() => {
     listLoads.cancel()
+    taskLoads.cancel()
     resetBaseList()
+    extractingTaskList.value = emptyPage(TASKS_A_PAGE)
     selection.cancelSelectAll()
   })
 
   return {
     listStatus,
     baseList,
+    selectedBaseList,
     ...selection,
     initBaseList,
     refreshBaseList,
     resetBaseList,
+    extractingTaskStatus,
+    extractingTaskList,
+    initExtractingTaskList,
     exportBase,
   }
 })

@@ -115,13 +115,16 @@ export class Session {
     this.translationTime.start()
   }
 
+  closeMediaGate() {
+    if (!this.mediaGateOpen) return
+    this.translationTime.stop()
+    this.recorderTime.stop()
+    this.uplink.reset()
+  }
+
   /** No sound is sent or played until the session goes on. */
   closeGates() {
-    if (this.mediaGateOpen) {
-      this.translationTime.stop()
-      this.recorderTime.stop()
-      this.uplink.reset()
-    }
+    this.closeMediaGate()
     this.speechGateOpen = false
     this.playback.clear()
   }
