@@ -260,6 +260,18 @@ describe('what comes too late', () => {
     expect(store).toMatchObject({ deviceInfo: undefined, recorder: { state: 'idle' } })
     expect(Object.values(store.loading)).not.toContain(true)
   })
+
+  it('does not take away again an earbud that joins while the first one is being asked', async () => {
+    const { store } = create()
+    const workState = later<object>()
+    headset.getWorkState.mockReturnValueOnce(workState.promise)
+    const connecting = store.connect('buds')
+    await settled()
+    emit('deviceInfoChanged', { rightState: 'connected' })
+    workState.resolve({ state: 4 })
+    await connecting
+    expect(store.isRightEarConnected).toBe(true)
+  })
 })
 
 it('guards the recorder’s session', async () => {

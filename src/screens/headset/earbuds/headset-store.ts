@@ -146,18 +146,21 @@ export const useHeadsetStore = defineStore('headset', () => {
   /** Connected earbuds that don't tell all about themselves are connected all the same. */
   async function synchronize(headset: HeadsetBridge, turn: Turn) {
     const failures: unknown[] = []
-    const settle = <Value>(answer: Promise<Value>) =>
-      answer.catch(error => {
+    /** At once: what the earbuds tell from then on is newer. */
+    const apply = async <Value>(answer: Promise<Value>, take: (value: Value) => void) => {
+      try {
+        const value = await answer
+        if (turn.isLatest) take(value)
+      } catch (error) {
         failures.push(error)
-        return undefined
-      })
-    const snapshot = await settle(headset.getSnapshot())
-    const info = await settle(headset.getDeviceInfo())
-    const workState = await settle(headset.getWorkState())
+      }
+    }
+    await apply(headset.getSnapshot(), state.applySnapshot)
+    await apply(headset.getDeviceInfo(), info => {
+      known.deviceInfo.value = info
+    })
+    await apply(headset.getWorkState(), state.setWorkState)
     if (!turn.isLatest) return
-    if (snapshot) state.applySnapshot(snapshot)
-    if (info) known.deviceInfo.value = info
-    if (workState) state.setWorkState(workState)
     void firmware.check()
     if (failures.length > 0) keepError(failures[0], 'syncConnectedState')
   }
