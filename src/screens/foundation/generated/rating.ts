@@ -31,6 +31,7 @@ export function useRating(
   /** Answers whether the service has taken the rating. */
   async function send(details: Partial<TextFeedback> = {}) {
     const own = text
+    const sent = likeStatus.value
     const previous = cacheLikeStatus
     try {
       const reply = await textTranFeedback({
@@ -39,7 +40,7 @@ export function useRating(
         userId: user.userInfo?.userid,
         platform: 'web',
         industry: 'common',
-        feedbackStatus: feedbackStatus[likeStatus.value],
+        feedbackStatus: feedbackStatus[sent],
         feedbackType: '',
         feedback: '',
         suggestion: '',
@@ -50,7 +51,8 @@ export function useRating(
       if (own === text) feedbackId = id
       return true
     } catch {
-      if (own === text) likeStatus.value = previous
+      // The user may have given another one meanwhile.
+      if (own === text && likeStatus.value === sent) likeStatus.value = previous
       showFailure()
       return false
     }
