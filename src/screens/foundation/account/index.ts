@@ -1,7 +1,7 @@
 import { requiredEnv } from '@/common/build-env'
+import { newId } from '@/common/new-id'
 import { isDesktopApp } from '../bridge'
 import { signVerifyDecrypt } from '../request'
-import { createNonce } from '../request/signature'
 import { store } from '../storage'
 import { storageKeys } from '../storage-keys'
 import { AccountAPI } from './account-api'
@@ -41,7 +41,7 @@ function storedDeviceId() {
 }
 
 function createDeviceId() {
-  const id = createNonce()
+  const id = newId()
   // Without room for it the id lasts as long as the page.
   store(storageKeys.deviceId, id)
   return id

@@ -1,5 +1,6 @@
 import { hmac } from '@noble/hashes/hmac.js'
 import { md5, sha1 } from '@noble/hashes/legacy.js'
+import { newId } from '@/common/new-id'
 import { toBase64, toBytes } from './encoding'
 
 export interface AccessKey {
@@ -22,12 +23,10 @@ export interface SignedRequest {
 
 export const contentMd5 = (body: string) => toBase64(md5(toBytes(body)))
 
-export const createNonce = () => crypto.randomUUID().replaceAll('-', '')
-
 /** The headers that prove a request to the business API and to the account service. */
 export function signatureHeaders(request: SignedRequest, key: AccessKey): Record<string, string> {
   const date = new Date().toUTCString()
-  const nonce = createNonce()
+  const nonce = newId()
   const stringToSign = [
     request.method.toUpperCase(),
     request.path,

@@ -1,4 +1,5 @@
 import { buildEnv } from '@/common/build-env'
+import { newId } from '@/common/new-id'
 import type { ServiceAuth } from '@/shell/bridge/contract'
 import { useUserStore } from '../user-store'
 
@@ -22,6 +23,6 @@ export function buildServiceAuth({ userid, session } = currentLogin()): ServiceA
     modelid: buildEnv.DESKTOP_AI_PLATFORM_MODELID,
     uid: userid ?? '',
     session: session ?? '',
-    traceid: crypto.randomUUID().replaceAll('-', ''),
+    traceid: newId(),
   }
 }

@@ -1,3 +1,4 @@
+import { newId } from '@/common/new-id'
 import { LOGON_FAILED, requestBase, type ServiceEnvelope } from '@/common/speech-cloud-frame'
 import { buildServiceAuth } from '../../foundation/speech-cloud/service-auth'
 import { useUserStore } from '../../foundation/user-store'
@@ -24,7 +25,7 @@ export interface AiAssistParam {
   feedbackTags: string[]
 }
 
-export const genTraceId = () => crypto.randomUUID().replaceAll('-', '')
+export const genTraceId = newId
 
 /** The request of one run, with the login as it is now. */
 export function buildAIAssistEnvelope(

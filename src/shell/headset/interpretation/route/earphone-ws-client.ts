@@ -1,5 +1,6 @@
 /** One connection of one route to the interpretation service. */
 import { messageOf } from '@/common/error-message'
+import { newId } from '@/common/new-id'
 import { SENSITIVE_CONTENT, SUCCESS } from '@/common/speech-cloud-frame'
 import type { LostConnection, OpenSocket, Socket } from '../../../socket'
 import { maskIdentifier } from '../diagnostics/mask-identifier'
@@ -12,7 +13,7 @@ import {
   readRouteReply,
   readTranscriptUpdate,
 } from './route-reply'
-import { buildMeta, configOf, newId, type RouteFrameKind } from './route-request'
+import { buildMeta, configOf, type RouteFrameKind } from './route-request'
 
 /** Opening and handshake together. */
 const CONNECT_TIMEOUT_MS = 10_000

@@ -1,4 +1,5 @@
 /** Has the greeting spoken by the speech cloud, as the Opus frames that the earbuds play. */
+import { newId } from '@/common/new-id'
 import { requestBase, SUCCESS } from '@/common/speech-cloud-frame'
 import type { AiSimulVoiceOption } from '../../../bridge/contract'
 import type { OpenSocket, Socket } from '../../../socket'
@@ -10,7 +11,6 @@ import {
 import { decodeBinaryFrame } from './frame'
 import type { AiSimulProtocolConfig } from './protocol'
 import { readRouteReply } from './route-reply'
-import { newId } from './route-request'
 
 const REQUEST_TIMEOUT_MS = 10_000
 const HEADSET_PACKET_MAX_OPUS_FRAMES = 12

@@ -1,14 +1,10 @@
 /** The header of every frame that a route sends. */
-import { randomUUID } from 'node:crypto'
 import { requestBase } from '@/common/speech-cloud-frame'
 import {
   type AiSimulProtocolConfig,
   type AiSimulRouteConfig,
   isEnglishChinesePair,
 } from './protocol'
-
-/** Names a connection or a request. */
-export const newId = () => randomUUID().replaceAll('-', '')
 
 /** What a connection knows of itself. */
 interface ConnectionNames {
