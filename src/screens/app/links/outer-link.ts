@@ -1,5 +1,5 @@
 import { isDesktopApp } from '../../foundation/bridge'
-import { dataOf } from '../../foundation/request'
+import { type ApiReply, dataOf, request } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
 
 const PLACEHOLDER = 'LOGIN_TOKEN'
@@ -30,8 +30,11 @@ export async function openOutterLink(url: string) {
   else window.open(address)
 }
 
+/** Answers a token that signs the user in once, on the website that the link leads to. */
+const createOutterLoginToken = () =>
+  request<ApiReply<string>>({ url: '/business/v1/createLoginToken', method: 'post', data: {} })
+
 async function withLoginToken(url: string) {
-  const { createOutterLoginToken } = await import('../../translate')
   const token = dataOf(await createOutterLoginToken())
   return url.replace(PLACEHOLDER, () => token)
 }

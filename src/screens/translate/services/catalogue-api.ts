@@ -18,17 +18,3 @@ export const getExtraLangCodeMapApi = () =>
     method: 'post',
     data: { product: 'app' },
   })
-
-export interface BusinessConsult {
-  company: string
-  industry: string
-  contactInfo: string
-  interest: string
-}
-
-export const createBusinessConsult = (data: BusinessConsult) =>
-  request({ url: '/business/v1/createBusinessConsult', method: 'post', data })
-
-/** Answers a token that signs the user in once, on the website that an outer link leads to. */
-export const createOutterLoginToken = () =>
-  request<ApiReply<string>>({ url: '/business/v1/createLoginToken', method: 'post', data: {} })
