@@ -2,7 +2,7 @@ import { desktopBridge } from '../foundation/bridge'
 
 /**
  * Makes `window.open` fit the application: a path of ours is navigated to, every other address goes
- * to the system's browser. In a plain browser windows open as usual.
+ * to the system's browser, or opens as usual where the page runs in one.
  */
 export function setupDesktopCompat() {
   const openInBrowser = window.open.bind(window)

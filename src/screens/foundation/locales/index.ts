@@ -1,4 +1,3 @@
-export { isDesktopApp } from '../bridge'
 export { type AssetMap, I18N_ASSETS_KEY, i18nAssets, rawI18nAssets, useI18nAsset } from './assets'
 export { i18n } from './i18n'
 export { getBrowserLang, getLang, initI18nLocale, setLang } from './language'

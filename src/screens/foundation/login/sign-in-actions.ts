@@ -1,7 +1,7 @@
 import { computed, type Ref, readonly, ref } from 'vue'
 import { type AccountLogin, type CodeCheck, type CodeRequest, getAccountAPI } from '../account'
 import { debouncedAction } from '../debounced-action'
-import { useI18nMessageGlobal } from '../locales'
+import { describeFailure } from '../failure'
 
 /** `onError` receives an AccountServiceError, an AccountTransportError or whatever was raised. */
 export interface ActionCallbacks<Result = void> {
@@ -78,9 +78,7 @@ export function createSignInActions(outcomes: Outcomes) {
         delay: 300,
         busy,
         onError: failure => {
-          error.value =
-            (failure instanceof Error && failure.message) ||
-            useI18nMessageGlobal().globalLocaleMsg('common.networkErrorWarn')
+          error.value = describeFailure(failure)
         },
       },
     )

@@ -5,7 +5,7 @@ const CONNECT_TIMEOUT = 5000
 const SILENCE_LIMIT = 8000
 
 export interface SpeechCloudSocketOptions {
-  /** A key of `aiPlatformConfig`'s addresses, without a query. */
+  /** One of `aiPlatformConfig`'s, without a query. */
   address: string
   /** Requests go as binary frames; most services take plain text. */
   framed?: boolean
