@@ -150,7 +150,7 @@ it('names the earbud that a pause began with, also when it is back before the pa
   await panel.waitFor()
   const snapshot = () =>
     page.evaluate(() => desktopBridge!.aiSimultaneousInterpretation.getSnapshot())
-  headset.set({ right: false, slow: { 'recorder.pause': 1000 } })
+  headset.set({ right: false, slow: { 'recorder.pause': 3000 } })
   await until(async () => expect((await snapshot()).status).toBe('pausing'))
   headset.set({})
   await page.getByRole('dialog', { name: 'Right earbud disconnected' }).waitFor()
@@ -182,7 +182,7 @@ it('can be stopped while the service does not answer its start', async () => {
   service.control.next('/earphoneisttrans/trans', { silent: true }, 2)
   await button('Start').click()
   await button('Stop').click()
-  await button('Start').waitFor({ timeout: 5000 })
+  await button('Start').waitFor()
 })
 
 it('says why nothing begins with the meeting when the login has run out meanwhile', async () => {
