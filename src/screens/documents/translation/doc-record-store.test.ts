@@ -2,17 +2,18 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { docTransProgress } from '../../foundation/api/documents'
-import { fetchRecordList } from '../../foundation/api/records'
+import { deleteRecordApi, fetchRecordList } from '../../foundation/api/records'
 import { AccountType, useUserStore } from '../../foundation/user-store'
 import { useDocTransRecordStore } from './doc-record-store'
 
-vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn() } }))
+vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
 vi.mock(import('../../foundation/api/documents'), async load => ({
   ...(await load()),
   docTransProgress: vi.fn(),
 }))
 vi.mock(import('../../foundation/api/records'), async load => ({
   ...(await load()),
+  deleteRecordApi: vi.fn(),
   fetchRecordList: vi.fn(),
 }))
 
@@ -27,9 +28,23 @@ beforeEach(() => {
 })
 
 it('shows the records of the account that is chosen after the sign-in', async () => {
-  useDocTransRecordStore()
+  const store = useDocTransRecordStore()
+  await store.initRecords()
   useUserStore().switchAccountType(AccountType.ENTERPRISE_USER)
-  await vi.waitFor(() => expect(fetchRecordList).toHaveBeenCalledTimes(1))
+  await vi.waitFor(() => expect(fetchRecordList).toHaveBeenCalledTimes(2))
+  store.stopPolling()
+})
+
+it('follows nothing again when a record is deleted after its page has closed', async () => {
+  const store = useDocTransRecordStore()
+  await store.initRecords()
+  let deleted = (_: never) => {}
+  vi.mocked(deleteRecordApi).mockReturnValue(new Promise(resolve => (deleted = resolve)))
+  const deleting = store.deleteTransRecord('a')
+  store.stopPolling()
+  deleted(reply(null))
+  await deleting
+  expect(fetchRecordList).toHaveBeenCalledTimes(1)
 })
 
 it('does not load the list again and again when the service has lost a document', async () => {

@@ -48,12 +48,21 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   const progress = useDocumentProgress({
     documents: () => recordList.value,
     period: POLL_PERIOD,
-    reload: () => void initRecords(),
+    reload: () => void reload(),
     tooOften: 'docTranslate.frequentOperateWarn',
   })
 
-  async function initRecords() {
-    if (!user.isLoggedIn) return
+  /** Answers still arrive when the page has gone, and nothing is to begin again then. */
+  let isShown = false
+
+  /** For the page when it opens. */
+  function initRecords() {
+    isShown = true
+    return reload()
+  }
+
+  async function reload() {
+    if (!user.isLoggedIn || !isShown) return
     const turn = loads.begin()
     // An empty list may have got its first document meanwhile.
     if (recordList.value.length === 0) listState.value = 'waiting'
@@ -86,9 +95,15 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   }
 
   /** Also ends a load whose end would begin to poll again. */
-  function stopPolling() {
+  function stop() {
     loads.cancel()
     progress.stop()
+  }
+
+  /** For the page when it closes. */
+  function stopPolling() {
+    isShown = false
+    stop()
   }
 
   function showLoss(error: unknown) {
@@ -104,14 +119,14 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
       showLoss(error)
     }
     // Also after a failure: the service may have deleted it all the same.
-    void initRecords()
+    void reload()
   }
 
   async function getRecordDetail(recordId: string) {
     try {
       return dataOf(await fetchRecordDetail<DocumentFiles>('web', 'doc', { recordId }))
     } catch (error) {
-      if (isGone(error)) void initRecords()
+      if (isGone(error)) void reload()
       showLoss(error)
       return undefined
     }
@@ -119,18 +134,19 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
 
   followAccount({
     clear: () => {
-      stopPolling()
+      stop()
       recordList.value = []
       listState.value = 'waiting'
     },
-    load: initRecords,
+    load: reload,
   })
-  onScopeDispose(stopPolling)
+  onScopeDispose(stop)
 
   return {
     recordList,
     listState,
     initRecords,
+    reload,
     retry: progress.retry,
     deleteTransRecord,
     getRecordDetail,

@@ -60,6 +60,6 @@ export async function submitDocuments(options: SubmissionOptions) {
   if (!isSameOwner()) return false
   // Also those that were deselected or deleted while they were on their way.
   for (const file of sent.values()) uploads.removeUploadFile(file)
-  void useDocTransRecordStore().initRecords()
+  void useDocTransRecordStore().reload()
   return sent.size > 0
 }
