@@ -5,6 +5,7 @@ import type {
   AiSimulSessionEvent,
   AiSimulSnapshot,
 } from '@/shell/bridge/contract'
+import { useRunning } from '../../foundation/running'
 import { useEngine } from '../engine'
 import { createCatchUp } from '../session/catch-up'
 import { idleSnapshot, type TranscriptPatch, withStatus } from '../session/snapshot'
@@ -45,18 +46,14 @@ export const useFloatingSession = defineStore('ai-simul-floating', () => {
     snapshot.value = { ...snapshot.value, transcriptRevision: patch.revision }
   }
 
-  let isClosing = false
+  const { run } = useRunning()
 
-  async function close({ restoreMainWindow = false } = {}) {
-    if (isClosing) return
-    isClosing = true
-    try {
-      await engine.closeFloatingWindow({ restoreMainWindow })
-    } catch (error) {
-      console.error('[AiSimul] the floating window stays open:', error)
-    }
-    isClosing = false
-  }
+  const close = ({ restoreMainWindow = false } = {}) =>
+    run(() =>
+      engine
+        .closeFloatingWindow({ restoreMainWindow })
+        .catch(error => console.error('[AiSimul] the floating window stays open:', error)),
+    )
 
   engine.onEvent((event: AiSimulSessionEvent) => {
     if (event.type === 'status') snapshot.value = withStatus(snapshot.value, event)

@@ -29,6 +29,16 @@ const sides = { source: 'remote', target: 'local', bilingual: undefined } as con
 /** Whose turns are shown; both parties' where it is nobody's alone. */
 export const shownSide = (content: AiSimulDisplayMode): AiSimulSide | undefined => sides[content]
 
+/** A call that is not there is waited for, before its beginning or after it has ended. */
+export function missingMeeting({
+  status,
+  pauseCause,
+}: Pick<AiSimulSnapshot, 'status' | 'pauseCause'>) {
+  if (status === 'waitingForMeeting') return 'meetingWaiting'
+  const isGone = status === 'paused' && pauseCause === 'meetingDisconnected'
+  return isGone ? 'meetingDisconnected' : undefined
+}
+
 /** What an event leaves out is no longer so. */
 export function withStatus(snapshot: AiSimulSnapshot, event: StatusEvent): AiSimulSnapshot {
   const { status, pauseCause, canResume, disconnectedSide, translationElapsedMs } = event
