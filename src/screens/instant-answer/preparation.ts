@@ -61,7 +61,7 @@ export function usePreparation() {
     }
   }
 
-  /** Only the latest generation leaves a trace, whichever ends last. Answers whether this one has. */
+  /** Only the latest generation leaves a trace, whichever ends last. */
   async function generate(begin: (signal: AbortSignal) => Promise<string>) {
     const turn = generations.begin()
     isGenerating.value = true
@@ -77,8 +77,9 @@ export function usePreparation() {
       showGenerationFailure(error)
       // The user goes on with the own words.
       frameworkContent.value ||= question.value
+    } finally {
+      if (turn.isLatest) isGenerating.value = false
     }
-    isGenerating.value = false
   }
 
   async function generateFramework() {

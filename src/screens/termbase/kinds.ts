@@ -8,12 +8,11 @@ export const isManaged = ({ operationManaged }: Base) => operationManaged === tr
 
 export const isFrozen = ({ available }: Base) => available === false
 
-/** Whether it can be ticked, to be deleted with others. */
-export const isSelectable = (base: Base) =>
-  !base.transDeviceSpecial && !isManaged(base) && !isFrozen(base)
-
 /** The service gives a frozen termbase up, but none that it provides itself. */
 export const isDeletable = (base: Base) => !base.transDeviceSpecial && !isManaged(base)
+
+/** Whether it can be ticked, to be deleted with others. */
+export const isSelectable = (base: Base) => isDeletable(base) && !isFrozen(base)
 
 /** The service names the termbase of translator devices in Chinese only. */
 export const displayName = ({ name, transDeviceSpecial }: Base) =>

@@ -76,21 +76,17 @@ export function useTermUpload(face: UploadFace) {
     const started: Run = { abort: new AbortController() }
     run = started
     isBusy.value = true
-    const isThere = await isStillThere(chosen)
-    if (started.end) return
-    if (!isThere) {
-      file.value = undefined
-      isBusy.value = false
-      return
-    }
     try {
-      await (mode === 'template'
-        ? importTemplate(chosen, started)
-        : importDocument(chosen, started))
+      const isThere = await isStillThere(chosen)
+      if (started.end) return
+      if (!isThere) file.value = undefined
+      else if (mode === 'template') await importTemplate(chosen, started)
+      else await importDocument(chosen, started)
     } catch (error) {
       if (!started.end) await handleFailure(error, face.refusals(mode))
+    } finally {
+      if (run === started) isBusy.value = false
     }
-    if (run === started) isBusy.value = false
   }
 
   async function importTemplate(chosen: File, started: Run) {
