@@ -1,6 +1,6 @@
 import { until, useIntervalFn, useTimeoutFn } from '@vueuse/core'
 import { computed, type Ref, ref, watch } from 'vue'
-import { buildEnv } from '@/common/build-env'
+import { socketAddress } from '@/common/speech-cloud-config'
 import type {
   TazuError,
   TazuIpcResult,
@@ -32,8 +32,6 @@ export interface RecordingOptions {
 const { tazu } = desktopBridge ?? {}
 const { globalLocaleMsg } = useI18nMessageGlobal()
 const text = (key: string) => globalLocaleMsg(`tazu.${key}`)
-
-const socketAddress = (wsPath: string) => buildEnv.API_WS_BASE_URL.replace(/\/$/, '') + wsPath
 
 /** What the shell answers; a shell that doesn't has not done it. */
 async function resultOf(answer?: Promise<TazuIpcResult>): Promise<TazuIpcResult> {
@@ -93,7 +91,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
       const started = await tazu?.start({
         ...options,
         recordType: SYSTEM_SOUND,
-        wsUrl: socketAddress(session.wsPath),
+        wsUrl: socketAddress('API_WS_BASE_URL', session.wsPath),
         sessionId: session.sessionId,
       })
       if (!started?.success) throw new Error(started?.error || text('startRecordingFailed'))

@@ -14,7 +14,7 @@ export interface SessionContextDraft {
 export interface InterviewSession {
   sessionId: string
   /** The path of the session's socket; whoever knows it is let in. */
-  wsPath: string
+  wsPath: `/${string}`
 }
 
 /** The data of a reply; one without data is no success either. */
