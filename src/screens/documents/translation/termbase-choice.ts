@@ -4,10 +4,10 @@ import {
   queryHotwordBases,
   type TerminologyBase,
 } from '../../foundation/api/termbases'
-import { showFailure } from '../../foundation/failure'
+import { showFailure, showRequestFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { dataOf, RefusalError } from '../../foundation/request'
+import { dataOf } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 
@@ -83,7 +83,7 @@ export function useTermbaseChoice() {
       return true
     } catch (error) {
       if (!turn.isLatest) return true
-      showFailure(error instanceof RefusalError ? undefined : error)
+      showRequestFailure(error)
       return false
     }
   }

@@ -38,5 +38,3 @@ export function useAudioPlayer({ record, visible, onRefresh }: PlayerHost) {
 
   return { ...player, seekTo }
 }
-
-export type AudioPlayer = ReturnType<typeof useAudioPlayer>

@@ -1,16 +1,8 @@
-import { onScopeDispose, watch } from 'vue'
+import { useIntervalFn } from '@vueuse/core'
+import { watch } from 'vue'
 
 /** Repeats something for as long as it is wanted. */
 export function refreshWhile(isWanted: () => boolean, period: number, refresh: () => void) {
-  let timer: ReturnType<typeof setInterval> | undefined
-  const stop = () => clearInterval(timer)
-  watch(
-    isWanted,
-    wanted => {
-      stop()
-      if (wanted) timer = setInterval(refresh, period)
-    },
-    { immediate: true },
-  )
-  onScopeDispose(stop)
+  const timer = useIntervalFn(refresh, period, { immediate: false })
+  watch(isWanted, wanted => (wanted ? timer.resume() : timer.pause()), { immediate: true })
 }

@@ -2,11 +2,11 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useDocumentProgress } from '../../foundation/document-progress'
 import { useUserStore } from '../../foundation/user-store'
-import { createRecordSpeech } from '../detail/record-speech'
 import { createFilters } from './filters'
 import { createRecordChanges } from './record-changes'
 import { createRecordLists } from './record-lists'
 import type { RecordPlatform, RecordType, TranslationRecord } from './record-model'
+import { createRecordSpeech } from './record-speech'
 
 const POLL_PERIOD = 5000
 

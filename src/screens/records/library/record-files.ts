@@ -12,6 +12,7 @@ import {
   formatOf,
   formChoices,
 } from '../../foundation/document-files'
+import { showFailure } from '../../foundation/failure'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { dataOf } from '../../foundation/request'
@@ -62,7 +63,9 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
     const isSameOwner = holdOwner()
     const saveOrTell = () =>
       save(record, isSameOwner).catch(error => {
-        if (isSameOwner()) showFailure(error)
+        if (!isSameOwner()) return
+        console.error(place === 'list' ? '[card]' : '[card-drawer]', error)
+        showFailure()
       })
     return run(saveOrTell, hostKey(record))
   }
@@ -135,11 +138,6 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
   }
 
   const showNothing = () => toast.warning(globalLocaleMsg('common.emptyContent'))
-
-  function showFailure(error: unknown) {
-    console.error(place === 'list' ? '[card]' : '[card-drawer]', error)
-    toast.error(globalLocaleMsg('common.networkErrorWarn'))
-  }
 
   const text = (key: string) => globalLocaleMsg(`dataCenter.${key}`)
   const exports = computed<MenuItem[]>(() => [

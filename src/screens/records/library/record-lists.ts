@@ -5,9 +5,9 @@ import {
   fetchRecordList,
   type RecordSearchParams,
 } from '../../foundation/api/records'
-import { showFailure } from '../../foundation/failure'
+import { showRequestFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
-import { dataOf, RefusalError } from '../../foundation/request'
+import { dataOf } from '../../foundation/request'
 import type { Filters } from './filters'
 import { normalizeRecord, type TranslationRecord } from './record-model'
 
@@ -102,7 +102,7 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     } catch (error) {
       if (!own.isLatest) return
       currentState.isFailed = true
-      showFailure(error instanceof RefusalError ? undefined : error)
+      showRequestFailure(error)
     } finally {
       if (own.isLatest) pageLoading.value = false
     }
