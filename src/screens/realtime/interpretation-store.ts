@@ -111,7 +111,7 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
     status.value = 'paused'
   }
 
-  async function resume() {
+  function resume() {
     if (status.value !== 'paused') return
     if (networkErrorMsg.value) {
       onNetworkError.value?.(networkErrorMsg.value)

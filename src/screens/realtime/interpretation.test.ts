@@ -181,7 +181,7 @@ describe('the recorder', () => {
     await store.start()
     store.pause()
     tell('status', { status: 'paused' })
-    void store.resume()
+    store.resume()
     expect(store.status).toBe('running')
     tell('error', { code: 'START_FAILED', message: '启动录音失败 (code=7)' })
     tell('status', { status: 'paused' })
