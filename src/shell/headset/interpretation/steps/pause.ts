@@ -71,8 +71,9 @@ export async function pauseHeadset(
     await session.headset.pauseRecorder(options, LEASE_OWNER)
   } catch (failure) {
     const state = await logRecorderFailure(session, 'pauseRecorder', failure)
-    // Something else may have taken the microphones away by now.
-    if (!mayRefuse() && state !== 'interrupted') throw failure
+    // A lost headset that is back, or another use of its microphones, has ended the recording already.
+    const isSilent = state !== undefined && state !== 'recording'
+    if (!mayRefuse() && !isSilent) throw failure
     silenceLater(session)
   }
 }
