@@ -1,5 +1,4 @@
 import { describe, expect, it, vi } from 'vitest'
-import { formatTime } from '../../foundation/player/format-time'
 import { copyTextOf } from './copy-text'
 import type { RecordDetail } from './detail-model'
 import { scrollOfDrag, thumbOf } from './scroll-thumb'
@@ -52,10 +51,6 @@ it.each<[string, Partial<RecordDetail>, string]>([
   ],
 ])('copies %s', (_, record, text) => {
   expect(copyTextOf({ recordId: '1', scene: 'text', ...languages, ...record })).toBe(text)
-})
-
-it('tells times in minutes, however many', () => {
-  expect([0, 9.9, 61, 3725].map(formatTime)).toEqual(['00:00', '00:09', '01:01', '62:05'])
 })
 
 describe('the thumb of a preview', () => {

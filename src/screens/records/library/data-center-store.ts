@@ -119,7 +119,6 @@ export const useDataCenterStore = defineStore('data-center', () => {
     switchActiveType(type: RecordType) {
       activeType.value = type
     },
-    resetSearch: filters.applyQuery,
     leave,
     stopDocPolling: documents.stop,
     retryDocTrans: documents.retry,

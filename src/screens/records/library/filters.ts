@@ -78,7 +78,7 @@ export function createFilters() {
     },
   )
 
-  function applyQuery(query: DataCenterQuery) {
+  function resetSearch(query: DataCenterQuery) {
     activePlatform.value = query.platform ?? 'web'
     activeDevice.value = query.activeDevice ?? bindedDeviceOptions.value[0]?.value ?? ''
     activeType.value = query.type ?? firstType()
@@ -127,7 +127,7 @@ export function createFilters() {
     deviceListState,
     isNoBindDeviceTab,
     isAiSimulList,
-    applyQuery,
+    resetSearch,
     initBindedDevices,
     produceExtraParams,
   }

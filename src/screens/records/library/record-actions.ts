@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { useDataCenterStore } from './data-center-store'
 import type { RecordOutcome } from './record-changes'
 import { type RecordPlace, reportBookmark, reportLibraryEvent } from './record-events'
-import type { TranslationRecord } from './record-model'
+import { isNeverTranslated, type TranslationRecord } from './record-model'
 
 export interface RecordHost {
   place: RecordPlace
@@ -52,12 +52,10 @@ export function useRecordActions({ place, record: shown }: RecordHost) {
     void changeBookmark(record, store.unCollectItem)
   }
 
-  /** A document that was never translated goes without a question. */
   function remove() {
     const record = shown()
     if (!record) return
-    if (record.scene === 'doc' && record.transStatus === 'failed')
-      return void takeOut(record, 'delete')
+    if (isNeverTranslated(record)) return void takeOut(record, 'delete')
     ask('delete', record)
   }
 

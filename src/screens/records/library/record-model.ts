@@ -248,6 +248,10 @@ const EARBUDS = 3
 export const isAiSimulRecord = ({ scene, type }: Pick<TranslationRecord, 'scene' | 'type'>) =>
   scene === 'ai-simul' || (scene === 'simul' && Number(type) === EARBUDS)
 
+/** Such a document goes without a question when it is deleted. */
+export const isNeverTranslated = ({ scene, transStatus }: TranslationRecord) =>
+  scene === 'doc' && transStatus === 'failed'
+
 /** Every record that enters a list passes here. */
 export function normalizeRecord(record: TranslationRecord, inAiSimulList = false) {
   record.isChecked = false
