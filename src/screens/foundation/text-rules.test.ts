@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { cutText } from './cut-text'
-import { formatDateToSecend, getFileSize } from './format'
+import { formatDateToSecend, formatSeconds, getFileSize } from './format'
+import { formatTime } from './player/format-time'
 import { getDirectionStyle, isRTL, languageTag } from './text-direction'
 
 it.each([
@@ -23,6 +24,19 @@ it.each([
   ['e\u0301\u0301', 2, 'e\u0301'],
 ])('cuts %s at %i without breaking a character', (text, limit, kept) => {
   expect(cutText(text, limit)).toBe(kept)
+})
+
+it.each([
+  [59.9, '00:59'],
+  [3600, '01:00:00'],
+  [360_000, '100:00:00'],
+  [-5, '00:00'],
+])('writes %d seconds as %s', (seconds, text) => {
+  expect(formatSeconds(seconds)).toBe(text)
+})
+
+it('tells the times of players in minutes, however many', () => {
+  expect([0, 9.9, 61, 3725].map(formatTime)).toEqual(['00:00', '00:09', '01:01', '62:05'])
 })
 
 it('writes a local date to the second', () => {

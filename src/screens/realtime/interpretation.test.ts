@@ -2,7 +2,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { formatSeconds } from '../foundation/format'
 import { setLang } from '../foundation/locales'
 import { useUserStore } from '../foundation/user-store'
 import { paragraphText } from './floating/paragraph-text'
@@ -253,15 +252,6 @@ it('begins with the defaults in place of settings that are of no use', () => {
   expect(store.form).toEqual(form)
   expect(store.effectiveBgColor).toBe(effectiveBgColor)
   expect(store.subtitle.fontSize).toBe(32)
-})
-
-it.each([
-  [59.9, '00:59'],
-  [3600, '01:00:00'],
-  [360_000, '100:00:00'],
-  [-5, '00:00'],
-])('writes %d seconds as %s', (seconds, text) => {
-  expect(formatSeconds(seconds)).toBe(text)
 })
 
 it.each([
