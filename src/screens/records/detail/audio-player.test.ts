@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type EffectScope, effectScope, nextTick, ref } from 'vue'
-import { useAudioPlayer } from './audio-player'
+import { type AudioPlayer, useAudioPlayer } from './audio-player'
 import type { RecordDetail } from './detail-model'
 
 const detail = (more: Partial<RecordDetail> = {}): RecordDetail => ({
@@ -48,7 +48,7 @@ const record = ref(detail())
 const visible = ref(true)
 const onRefresh = vi.fn()
 let scope: EffectScope
-let player: ReturnType<typeof useAudioPlayer>
+let player: AudioPlayer
 const sound = () => Sound.all.at(-1)!
 
 beforeEach(() => {

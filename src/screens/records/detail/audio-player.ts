@@ -38,3 +38,5 @@ export function useAudioPlayer({ record, visible, onRefresh }: PlayerHost) {
 
   return { ...player, seekTo }
 }
+
+export type AudioPlayer = ReturnType<typeof useAudioPlayer>
