@@ -6,16 +6,31 @@ import { useRating } from './rating'
 vi.mock('../api/records', () => ({ textTranFeedback: vi.fn() }))
 vi.mock('../failure', () => ({ showFailure: vi.fn() }))
 
-it('takes a rating back that the service refuses, but not the one that was given since', async () => {
+const send = vi.mocked(textTranFeedback)
+
+function rate() {
   setActivePinia(createPinia())
-  vi.mocked(textTranFeedback).mockRejectedValue(new Error('The network is down'))
-  const { likeStatus, toggle, show } = useRating(() => ({}) as never)
+  send.mockReset()
+  return useRating(() => ({}) as never)
+}
 
-  await toggle('like')
-  expect(likeStatus.value).toBe('unset')
-
-  const late = toggle('like')
-  show('dislike')
-  await late
+it('goes back to what the service has taken, but not from what was chosen since', async () => {
+  const { likeStatus, toggle } = rate()
+  send.mockRejectedValue(new Error('The network is down'))
+  const first = toggle('like')
+  const second = toggle('dislike')
+  await first
   expect(likeStatus.value).toBe('dislike')
+  await second
+  expect(likeStatus.value).toBe('unset')
+})
+
+it('changes a rating whose answer is still on its way', async () => {
+  const { toggle } = rate()
+  send.mockResolvedValue({ code: '000000', desc: '', data: { feedbackId: 'one' } })
+  await Promise.all([toggle('like'), toggle('dislike')])
+  expect(send.mock.calls.map(([sent]) => [sent.feedbackId, sent.feedbackStatus])).toEqual([
+    [null, 1],
+    ['one', 2],
+  ])
 })

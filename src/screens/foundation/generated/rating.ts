@@ -1,5 +1,7 @@
 import { ref } from 'vue'
+import { createQueue } from '@/common/queue'
 import { type TextFeedback, type TextRecordParams, textTranFeedback } from '../api/records'
+import { holdLogin } from '../belongings'
 import { showFailure } from '../failure'
 import { dataOf } from '../request'
 import { useUserStore } from '../user-store'
@@ -16,46 +18,47 @@ export function useRating(
   const user = useUserStore()
 
   const likeStatus = ref<Rating>('unset')
-  /** What a failed request goes back to. */
-  let cacheLikeStatus: Rating = 'unset'
-  let feedbackId = ''
-  /** A late answer must not touch the rating of the next text. */
-  let text = 0
+  /** What the service has taken, to which a failed request goes back. The next text has its own. */
+  let taken = { feedbackId: '', cacheLikeStatus: 'unset' as Rating }
+  const inTurn = createQueue()
 
   function show(rating: Rating) {
-    cacheLikeStatus = likeStatus.value
     likeStatus.value = rating
     if (rating !== 'unset') report(rating)
   }
 
   /** Answers whether the service has taken the rating. */
-  async function send(details: Partial<TextFeedback> = {}) {
-    const own = text
-    const sent = likeStatus.value
-    const previous = cacheLikeStatus
-    try {
-      const reply = await textTranFeedback({
-        feedbackId: feedbackId || null,
-        deviceId: 'default',
-        userId: user.userInfo?.userid,
-        platform: 'web',
-        industry: 'common',
-        feedbackStatus: feedbackStatus[sent],
-        feedbackType: '',
-        feedback: '',
-        suggestion: '',
-        ...rated(),
-        ...details,
-      })
-      const { feedbackId: id = feedbackId } = dataOf(reply) ?? {}
-      if (own === text) feedbackId = id
-      return true
-    } catch {
-      // The user may have given another one meanwhile.
-      if (own === text && likeStatus.value === sent) likeStatus.value = previous
-      showFailure()
-      return false
-    }
+  function send(details: Partial<TextFeedback> = {}) {
+    const own = taken
+    const rating = likeStatus.value
+    const isSameLogin = holdLogin()
+    const feedback = {
+      deviceId: 'default',
+      userId: user.userInfo?.userid,
+      platform: 'web',
+      industry: 'common',
+      feedbackStatus: feedbackStatus[rating],
+      feedbackType: '',
+      feedback: '',
+      suggestion: '',
+      ...rated(),
+      ...details,
+    } as const
+    // A change of the rating names the first one, and must not arrive before it.
+    return inTurn(async () => {
+      if (!isSameLogin()) return false
+      try {
+        const reply = await textTranFeedback({ feedbackId: own.feedbackId || null, ...feedback })
+        own.feedbackId = dataOf(reply)?.feedbackId ?? own.feedbackId
+        own.cacheLikeStatus = rating
+        return true
+      } catch {
+        // The user may have given another one meanwhile.
+        if (own === taken && likeStatus.value === rating) likeStatus.value = own.cacheLikeStatus
+        showFailure()
+        return false
+      }
+    })
   }
 
   /** Gives the rating, or takes it back when it is given already. */
@@ -66,9 +69,8 @@ export function useRating(
 
   /** Another text is to be rated. */
   function clear() {
-    text += 1
+    taken = { feedbackId: '', cacheLikeStatus: 'unset' }
     likeStatus.value = 'unset'
-    feedbackId = ''
   }
 
   return { likeStatus, show, send, toggle, clear }

@@ -136,3 +136,20 @@ it('keeps a voice option that was chosen before the stored ones came, and the st
     { key: 'speed', value: '1.2' },
   ])
 })
+
+it('saves the last choice last, however long the service takes for the one before', async () => {
+  const store = useTextTranTTSStore()
+  useUserStore().$patch({ userInfo: { userid: 'me' }, session: 'session', isLoggedIn: true })
+  settings.load.mockResolvedValue({ code: '000000', data: [] })
+  settings.save.mockReset().mockImplementation(async () => {
+    await new Promise(resolve => setTimeout(resolve, 2000))
+    return { code: '000000' }
+  })
+  void store.changeActiveOptions('speed', '0.8')
+  void store.changeActiveOptions('speed', '1.2')
+  await wait(1999)
+  expect(settings.save).toHaveBeenCalledOnce()
+  await wait(1)
+  expect(settings.save.mock.lastCall?.[0].settings[1]).toEqual({ key: 'speed', value: '1.2' })
+  expect(settings.save).toHaveBeenCalledTimes(2)
+})

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref, watch } from 'vue'
+import { createQueue } from '@/common/queue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
 import { fetchUserTransConfig, updateUserTransConfig } from '../../foundation/api/records'
 import { followAccount, holdLogin } from '../../foundation/belongings'
@@ -60,6 +61,8 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
   let count = 0
   const chosen: Partial<Record<VoiceOption, number>> = {}
   let loading: Promise<void> | undefined
+  /** The choice before may still be on its way, and must not arrive last. */
+  const inTurn = createQueue()
 
   function initVoiceOptions() {
     loading = loadVoiceOptions()
@@ -91,19 +94,21 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
     const isSameLogin = holdLogin()
     // All options are saved together, so the stored ones must be known.
     await loading
-    if (!isSameLogin()) return
-    try {
-      const settings = optionKeys.map(option => ({
-        key: option,
-        value: activeVoiceOptions.value[option],
-      }))
-      const { code } = await updateUserTransConfig({ settings })
+    await inTurn(async () => {
       if (!isSameLogin()) return
-      chosen[key] = ++count
-      if (code !== SUCCESS) showFailure()
-    } catch (error) {
-      showRequestFailure(error)
-    }
+      try {
+        const settings = optionKeys.map(option => ({
+          key: option,
+          value: activeVoiceOptions.value[option],
+        }))
+        const { code } = await updateUserTransConfig({ settings })
+        if (!isSameLogin()) return
+        chosen[key] = ++count
+        if (code !== SUCCESS) showFailure()
+      } catch (error) {
+        showRequestFailure(error)
+      }
+    })
   }
 
   watch(() => [languages.srcLang, languages.targetLang], speech.stopPlayTTS)
