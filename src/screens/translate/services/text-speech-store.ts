@@ -57,31 +57,23 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
     })
   }
 
-  /** Counts the loads and choices, to tell which came later. */
-  let count = 0
-  const chosen: Partial<Record<VoiceOption, number>> = {}
-  let loading: Promise<void> | undefined
-  /** The choice before may still be on its way, and must not arrive last. */
+  /** Loads and saves follow one another, so that none undoes what the one before has brought. */
   const inTurn = createQueue()
+  /** What the user has chosen, until its save begins: a load brings only older ones. */
+  const unsaved = new Set<VoiceOption>()
 
-  function initVoiceOptions() {
-    loading = loadVoiceOptions()
-    return loading
-  }
+  const initVoiceOptions = () => inTurn(loadVoiceOptions)
 
   async function loadVoiceOptions() {
     if (!user.isLoggedIn) return
     const isSameLogin = holdLogin()
-    const begun = ++count
     try {
       const { code, desc, data } = await fetchUserTransConfig({ settingKeys: optionKeys })
       if (!isSameLogin()) return
-      if (code === SUCCESS) {
-        for (const { key, value } of data ?? []) {
-          if (!isVoiceOption(key) || !value || (chosen[key] ?? 0) > begun) continue
-          activeVoiceOptions.value[key] = value
-        }
-      } else showFailure(desc)
+      if (code !== SUCCESS) return showFailure(desc)
+      for (const { key, value } of data ?? []) {
+        if (isVoiceOption(key) && value && !unsaved.has(key)) activeVoiceOptions.value[key] = value
+      }
     } catch (error) {
       showRequestFailure(error)
     }
@@ -89,22 +81,19 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
 
   async function changeActiveOptions(key: VoiceOption, value: string) {
     activeVoiceOptions.value[key] = value
-    chosen[key] = ++count
     if (!user.isLoggedIn) return
     const isSameLogin = holdLogin()
-    // All options are saved together, so the stored ones must be known.
-    await loading
+    unsaved.add(key)
     await inTurn(async () => {
       if (!isSameLogin()) return
+      unsaved.clear()
       try {
         const settings = optionKeys.map(option => ({
           key: option,
           value: activeVoiceOptions.value[option],
         }))
         const { code } = await updateUserTransConfig({ settings })
-        if (!isSameLogin()) return
-        chosen[key] = ++count
-        if (code !== SUCCESS) showFailure()
+        if (code !== SUCCESS && isSameLogin()) showFailure()
       } catch (error) {
         showRequestFailure(error)
       }
@@ -115,6 +104,7 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
   followAccount({
     clear: () => {
       activeVoiceOptions.value = { ...defaultOptions }
+      unsaved.clear()
     },
     load: initVoiceOptions,
   })
