@@ -37,6 +37,9 @@ export function ask<T>(request: (callback: Callback<T>) => void) {
 /** Where windows are drawn that nobody is to see yet. */
 export const OFF_SCREEN = -20_000
 
+/** How long a new window may stay unshown by the browser and the window manager. */
+const UNSHOWN = 500
+
 const Z_PIXMAP = 2
 const ALL_PLANES = 0xffffffff
 
@@ -231,6 +234,8 @@ export class XDisplay {
     this.#unseen.add(wid)
     this.client.ChangeWindowAttributes(wid, { overrideRedirect: true })
     this.shape.Rectangles(this.shape.Op.Set, this.shape.Kind.Bounding, wid, 0, 0, [])
+    // A busy manager that was asked to show the window before refuses now, and nobody else would.
+    setTimeout(() => this.#caught.has(wid) && this.client.MapWindow(wid), UNSHOWN).unref()
   }
 
   async #isBrowser(window: number) {
