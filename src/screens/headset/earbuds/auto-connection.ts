@@ -64,7 +64,7 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
       console.warn('[HeadsetStore] automatic headset connection failed:', error)
     }
     isAttempting = false
-    if (session === own) return schedule()
+    if (session === own) return lookAgain(own)
     // Another session has begun meanwhile, and has had no attempt of its own.
     if (session) session.hasConnected = false
     schedule(0)
@@ -131,11 +131,15 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
       await actions.connect(device.deviceId)
     } catch (error) {
       console.warn('[HeadsetStore] headset reconnect failed:', error)
-      // They may not offer themselves again, so they are looked for as at the beginning.
-      if (!known.isConnected.value) own.hasConnected = false
-      schedule()
     }
     isReconnecting = false
+    lookAgain(own)
+  }
+
+  /** Earbuds that were lost during an attempt may not offer themselves again: it goes on as at the beginning. */
+  function lookAgain(own: Session) {
+    if (!known.isConnected.value) own.hasConnected = false
+    schedule()
   }
 
   return { start, stop, schedule, handleConnected, handleLoss, handleReconnectAvailable }

@@ -197,6 +197,22 @@ describe('connects by itself', () => {
     expect(notices).toMatchObject({ visible: true, type: 'headset-mode' })
   })
 
+  it('looks again for earbuds that were lost and came back while they were being connected', async () => {
+    const { store } = create()
+    store.startAutoConnect()
+    await settled()
+    leave()
+    const workState = later<object>()
+    headset.getWorkState.mockReturnValueOnce(workState.promise)
+    emit('deviceReconnectAvailable', device)
+    await settled()
+    leave()
+    emit('deviceReconnectAvailable', device)
+    workState.resolve({ state: 4 })
+    await vi.advanceTimersByTimeAsync(RETRY)
+    expect(store.isConnected).toBe(true)
+  })
+
   it('stops with the login, and begins anew when the next one follows during an attempt', async () => {
     const answer = later<(typeof device)[]>()
     headset.refresh.mockResolvedValueOnce([]).mockReturnValueOnce(answer.promise)
