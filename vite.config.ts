@@ -74,7 +74,7 @@ const sharedFiles = [
   { name: 'texts', test: /src\/assets\/locales\//, priority: 2 },
   {
     name: 'page',
-    test: /foundation\/((page|clipboard|latest-only|analytics-start)\.ts|widgets\/IconFont)/,
+    test: /foundation\/((page|clipboard|latest-only)\.ts|widgets\/IconFont)/,
     priority: 1,
   },
   { name: startFile, debugName: 'start', includeDependenciesRecursively: false },
