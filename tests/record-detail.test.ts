@@ -457,6 +457,16 @@ describe('a summary', () => {
     })
   })
 
+  it('is written no further once its page has gone', async () => {
+    app.service.summaries.answer([{ type: 'DELTA', data: { seq: 1, delta: 'Half a sen' } }])
+    await open('sample-3-7', dialogues)
+    await choose('English')
+    await summary().getByText('Half a sen').waitFor()
+    await page.evaluate(() => location.assign('#/text-translate'))
+    const socket = app.service.sockets().find(({ path }) => path.startsWith('/ai-summary/'))
+    await until(() => expect(socket?.messages.at(-1)).toContain('"STOP"'))
+  })
+
   it('that was opened again before the next record came is gone with its own', async () => {
     await open('sample-3-8', dialogues)
     const release = app.service.hold(`${API}/querySimulRecordDetail`)
