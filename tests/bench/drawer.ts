@@ -93,9 +93,11 @@ export const deviceTranscript: Figure = {
     await page.evaluate(() => location.assign('#/data-center?platform=device&type=fyj_session'))
     await page.locator('.card').first().waitFor()
     const library = await store<Library>(page, 'data-center')
-    const ids = await library.evaluate(({ recordList }) =>
-      recordList.map(({ recordId }) => recordId),
-    )
+    const ids = await library.evaluate(async library => {
+      // The list is loaded again once the user's account is known.
+      while (library.recordList.length < 2) await new Promise(requestAnimationFrame)
+      return library.recordList.map(({ recordId }) => recordId)
+    })
 
     /** Opens a record, and closes it again. */
     async function open(place: number) {
