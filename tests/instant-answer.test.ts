@@ -45,6 +45,8 @@ async function startSession() {
   await button('Skip context').click()
   await button('Start').click()
   await page.getByText('Recording', { exact: true }).waitFor()
+  // The sound is captured while the connection is still being made.
+  await until(() => expect(service.control.sockets(SOCKET)).toHaveLength(1))
 }
 
 /** What the service kept is what the computer played since the connection was there. */
