@@ -262,9 +262,12 @@ it("blames the network for a recording that can't be fetched", async () => {
   const record = app.service.records.history(userid).find(it => it.recordId === 'sample-2-2')
   const sourceAudioUrl = `${record?.content.sourceAudioUrl}`
   app.service.records.change(userid, 'sample-2-2', { sourceAudioUrl: 'https://localhost:1/gone' })
+  const failure = page.getByText('Network error. Please check connection and retry')
+  // An earlier failure may still be told.
+  await until(async () => expect(await failure.count()).toBe(0))
   await button('Export Simul').click()
   await drawer().getByRole('menuitem', { name: 'Export Original Audio' }).click()
-  await page.getByText('Network error. Please check connection and retry').waitFor()
+  await failure.first().waitFor()
   app.service.records.change(userid, 'sample-2-2', { sourceAudioUrl })
 })
 
