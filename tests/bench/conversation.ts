@@ -161,7 +161,10 @@ const afterHours =
       const last = page.getByText(new RegExp(`in turn (${turns - 2}|${turns - 1})\\.`)).first()
       await last.waitFor({ timeout: 300_000 })
       await wait(1000)
-      return measure(app, page, () => say(TURNS, 80))
+      // The garbage of so many quick turns is collected in some of them.
+      const results: number[] = []
+      for (const _ of [1, 2, 3]) results.push(await measure(app, page, () => say(TURNS, 80)))
+      return median(results)
     }
     return { bare: () => speakAfter(100), ours: () => speakAfter(7200), end }
   }
