@@ -1,3 +1,4 @@
+import { holdLogin } from '../../foundation/belongings'
 import { isDesktopApp } from '../../foundation/bridge'
 import { type ApiReply, dataOf, request } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
@@ -35,6 +36,8 @@ const createOutterLoginToken = () =>
   request<ApiReply<string>>({ url: '/business/v1/createLoginToken', method: 'post', data: {} })
 
 async function withLoginToken(url: string) {
+  const isSameLogin = holdLogin()
   const token = dataOf(await createOutterLoginToken())
+  if (!isSameLogin()) throw new Error('The login has ended meanwhile')
   return url.replace(PLACEHOLDER, () => token)
 }
