@@ -116,8 +116,13 @@ it('leaves no way round a forced update but to minimise the window', async () =>
     await page.getByRole('heading', { name: 'Download Failed' }).waitFor()
   }
   expect(existsSync(installer)).toBe(false)
+
+  offer('2', file('?rate=1000000'))
   await page.reload()
-  await page.getByText('New version found').waitFor()
+  await button('Update Now').click()
+  await page.getByText('/ 50 MB').waitFor()
+  await page.reload()
+  await page.getByText('/ 50 MB').waitFor()
 
   minimize(page)
   await expect.poll(async () => (await app.shell.windows())[0]?.minimized).toBe(true)

@@ -55,11 +55,6 @@ export const useUpgradeDialog = defineStore('upgradeDialog', () => {
     }
   }
 
-  function offer(found: UpdateInfo) {
-    update.value = found
-    step.value = 'newVersion'
-  }
-
   function endCheck() {
     checks.cancel()
     isChecking.value = false
@@ -75,8 +70,10 @@ export const useUpgradeDialog = defineStore('upgradeDialog', () => {
     // Whoever opened the dialog meanwhile may be further already.
     if (!found || step.value !== 'check') return
     endCheck()
-    offer(found)
-    visible.value = true
+    update.value = found
+    await open()
+    // A download that began before the page was loaded again goes on.
+    if (!['downloading', 'completed'].includes(step.value)) step.value = 'newVersion'
   }
 
   async function check() {
@@ -85,8 +82,10 @@ export const useUpgradeDialog = defineStore('upgradeDialog', () => {
     try {
       const found = await checkVersion({ signal: turn.signal })
       if (!turn.isLatest) return
-      if (found) offer(found)
-      else if (found === null) toast.success(globalLocaleMsg('upgrade.isLatest'))
+      if (found) {
+        update.value = found
+        step.value = 'newVersion'
+      } else if (found === null) toast.success(globalLocaleMsg('upgrade.isLatest'))
     } catch (error) {
       if (!isCanceled(error)) toast.error(globalLocaleMsg('upgrade.checkFailed'))
     }
