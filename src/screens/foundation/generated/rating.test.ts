@@ -4,7 +4,7 @@ import { textTranFeedback } from '../api/records'
 import { useRating } from './rating'
 
 vi.mock('../api/records', () => ({ textTranFeedback: vi.fn() }))
-vi.mock('../failure', () => ({ showFailure: vi.fn() }))
+vi.mock('../failure', () => ({ showRequestFailure: vi.fn() }))
 
 const send = vi.mocked(textTranFeedback)
 

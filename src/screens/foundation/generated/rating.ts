@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { createQueue } from '@/common/queue'
 import { type TextFeedback, type TextRecordParams, textTranFeedback } from '../api/records'
 import { holdLogin } from '../belongings'
-import { showFailure } from '../failure'
+import { showRequestFailure } from '../failure'
 import { dataOf } from '../request'
 import { useUserStore } from '../user-store'
 
@@ -52,10 +52,10 @@ export function useRating(
         own.feedbackId = dataOf(reply)?.feedbackId ?? own.feedbackId
         own.cacheLikeStatus = rating
         return true
-      } catch {
+      } catch (error) {
         // The user may have given another one meanwhile.
         if (own === taken && likeStatus.value === rating) likeStatus.value = own.cacheLikeStatus
-        showFailure()
+        showRequestFailure(error)
         return false
       }
     })
