@@ -12,7 +12,7 @@ import {
   formatOf,
   formChoices,
 } from '../../foundation/document-files'
-import { showFailure } from '../../foundation/failure'
+import { showRequestFailure } from '../../foundation/failure'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { dataOf } from '../../foundation/request'
@@ -65,7 +65,7 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
       save(record, isSameOwner).catch(error => {
         if (!isSameOwner()) return
         console.error(place === 'list' ? '[card]' : '[card-drawer]', error)
-        showFailure()
+        showRequestFailure(error)
       })
     return run(saveOrTell, hostKey(record))
   }
