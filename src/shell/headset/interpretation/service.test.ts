@@ -276,6 +276,30 @@ it('stops at once while a silent service is waited for, and ends the record that
   expect(ends).toEqual([true, true, false])
 })
 
+it.each([
+  ['pauses', () => rig.service.pause()],
+  ['switches languages', () => rig.service.updateLanguage(toFrench)],
+  ['connects again', () => rig.cloud.latest('local').cut()],
+  [
+    'has lost a connection behind a command that takes long',
+    () => {
+      rig.headset.slow.add('sides')
+      void rig.service.updateListening({ self: 'bilingual', peer: 'original' })
+      rig.cloud.latest('local').cut()
+    },
+  ],
+])('stops soon, with complete records and no word of a failure, while it %s', async (_, begin) => {
+  await rig.run()
+  rig.cloud.confirms = false
+  void begin()
+  await rig.pass(100)
+  rig.cloud.confirms = true
+  void rig.service.stop()
+  await rig.pass(1500)
+  expect(rig.errors()).toEqual([])
+  expect(rig.ended()).toMatchObject([{ reason: 'user', historySaveStatus: 'complete' }])
+})
+
 it.each(['getSnapshot', 'recorder.start'])(
   'connects to nobody when it is stopped while a start waits for the headset (%s)',
   async step => {

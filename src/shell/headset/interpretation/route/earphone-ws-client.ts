@@ -70,7 +70,7 @@ export class EarphoneWsClient {
   #ready = false
   #connection: Pending<void> | undefined
   #connectTimer: NodeJS.Timeout | undefined
-  #terminal: Pending<boolean> | undefined
+  #terminal: (Pending<boolean> & { lastSession: boolean }) | undefined
   #terminalTimer: NodeJS.Timeout | undefined
   #requestSequence = 0
   #responseSequence = 0
@@ -90,8 +90,10 @@ export class EarphoneWsClient {
     })
   }
 
-  /** Nobody has asked for the connection yet. */
-  isNew = true
+  /** The service has confirmed the connection, which is still there. */
+  get isReady() {
+    return this.#ready
+  }
 
   getRecordId = () => this.#recordId
   getSessionId = () => this.#session
@@ -100,7 +102,6 @@ export class EarphoneWsClient {
 
   /** Settles with the handshake. Called again, it answers the same until the connection is gone. */
   connect() {
-    this.isNew = false
     if (this.#connection) return this.#connection.outcome
     this.#cid = newId()
     this.#traceId = newId()
@@ -126,9 +127,9 @@ export class EarphoneWsClient {
     return connection.outcome
   }
 
-  /** Gives up a connection that the service has not confirmed yet. */
-  cancelConnect() {
-    if (this.#connection && !this.#ready) this.close()
+  /** Gives up what the service has not confirmed yet: a connection, or an end that leaves the record open. */
+  cancel() {
+    if (this.#terminal ? !this.#terminal.lastSession : !this.#ready) this.close()
   }
 
   sendAudio(packet: Uint8Array) {
@@ -146,7 +147,7 @@ export class EarphoneWsClient {
       return false
     }
     if (this.#terminal) return this.#terminal.outcome
-    const terminal = pending<boolean>()
+    const terminal = { ...pending<boolean>(), lastSession }
     this.#diagnose('wsFinishBegin', {
       lastSession,
       ...this.#names,

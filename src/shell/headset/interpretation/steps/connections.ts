@@ -92,12 +92,12 @@ async function connectForEnd(session: Session, client: EarphoneWsClient) {
 }
 
 /**
- * Ends both connections, new ones as soon as they are there; neither waits for the other. Answers how many
- * ends the service has confirmed, and the first failure.
+ * Ends both connections; neither waits for the other. The end of the records is told on another one where
+ * a connection is not there. Answers how many ends the service has confirmed, and the first failure.
  */
 export async function finishClients(session: Session, lastSession: boolean) {
   const finish = async (client: EarphoneWsClient) => {
-    if (client.isNew) await connectForEnd(session, client)
+    if (lastSession && !client.isReady) await connectForEnd(session, client)
     return client.finish(lastSession)
   }
   const finishes = await Promise.allSettled(Object.values(session.clients).map(finish))

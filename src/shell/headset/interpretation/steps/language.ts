@@ -38,6 +38,8 @@ export async function updateLanguage(
     else await beginRoutes(session)
   } catch (failure) {
     closeClients(session)
+    // A stop that was asked for meanwhile follows.
+    if (session.cancelRequested) return engine.success()
     // The windows go back to the pair that they showed before, and so does the session.
     session.options = options
     await silenceRecorder(session)

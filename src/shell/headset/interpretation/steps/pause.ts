@@ -40,6 +40,8 @@ export async function pauseSession(
       session.log(event, { completedRoutes: completed })
     }
   } catch (failure) {
+    // A stop that was asked for meanwhile follows.
+    if (session.cancelRequested) return engine.success()
     return failSession(session, failure)
   }
   engine.transcripts.forceSegmentation(session.routes)

@@ -53,6 +53,7 @@ async function reconnect(session: Session, cause: Cause, firstError?: AiSimulErr
   try {
     await session.playback.stopAll()
   } catch (failure) {
+    if (session.cancelRequested) return
     if (session.device.isAvailable) {
       await failSession(session, failure)
       return

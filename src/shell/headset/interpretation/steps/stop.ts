@@ -27,8 +27,8 @@ export function requestStop(engine: Engine, reason: AiSimulEndReason) {
   if (session && !session.cancelRequested) {
     session.cancelRequested = true
     session.greeting?.cancel()
-    // A silent service would hold up the stop for as long as a connection may take.
-    for (const client of Object.values(session.clients)) client.cancelConnect()
+    // A silent service would hold up the stop for as long as a connection or its end may take.
+    for (const client of Object.values(session.clients)) client.cancel()
   }
   const stopping = engine
     .enqueue(() => (engine.session ? stopSession(engine.session, reason) : engine.success()))
