@@ -408,6 +408,15 @@ it('does not run on with one earbud that was lost while it resumed', async () =>
   expect(rig.statuses().at(-1)).toEqual(['paused', 'singleEarDisconnected'])
 })
 
+it('says which earbud was lost while it connected again', async () => {
+  await rig.run()
+  rig.cloud.latest('local').cut()
+  await rig.pass(100)
+  rig.headset.emit('deviceInfoChanged', { leftState: 'unknown' })
+  await rig.pass(1000)
+  expect(rig.statuses().at(-1)).toEqual(['paused', 'singleEarDisconnected'])
+})
+
 it('does not run on with microphones that were taken away while it started', async () => {
   rig.headset.manager.player.start = ({ audioType }) => {
     if (audioType !== 'nearEnd') return

@@ -70,7 +70,7 @@ async function reconnect(session: Session, cause: Cause, firstError?: AiSimulErr
     session.log('reconnectScheduled', { attempt, delayMs, cause })
     await until(() => !isWanted(), delayMs)
     if (!isWanted()) return
-    if (!session.device.isAvailable) return engine.setStatus('paused', 'deviceDisconnected')
+    if (!session.device.isAvailable) return engine.setStatus('paused', session.device.loss)
     try {
       await connectClientPair(session)
       if (session.cancelRequested) throw new Error('AI simul reconnect was cancelled')
