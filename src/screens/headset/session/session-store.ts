@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, shallowRef } from 'vue'
 import { createQueue } from '@/common/queue'
@@ -211,7 +212,8 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
 
   async function prepareAndStart(domain: string, isWanted: () => boolean) {
     const isSameLogin = holdLogin()
-    await Promise.all([initialize(), languages.initialize()])
+    const isVoiceKnown = until(voiceClone.voiceCloneSettingLoading).toBe(false)
+    await Promise.all([initialize(), languages.initialize(), isVoiceKnown])
     const { sourceLang, targetLang } = languages
     if (!languages.isPairSupported(sourceLang, targetLang)) {
       return refuse('invalidArgument', 'The selected language pair is not supported')

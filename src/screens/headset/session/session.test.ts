@@ -203,6 +203,19 @@ describe('the start', () => {
     )
   })
 
+  it('waits to hear whether the account wants its voices cloned', async () => {
+    const store = await openStore()
+    let answer = (_: boolean) => {}
+    api.queryAiSimulRealtimeVoiceSwitch.mockReturnValue(new Promise(resolve => (answer = resolve)))
+    void store.initializeVoiceCloneSetting()
+    const started = store.start('general')
+    await flushPromises()
+    answer(true)
+    await started
+    const voice = expect.objectContaining({ roleReplicationEnabled: true })
+    expect(engine.start).toHaveBeenCalledWith(expect.objectContaining({ voice }))
+  })
+
   it.each([
     [
       'without a limit',
