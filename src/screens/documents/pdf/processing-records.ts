@@ -80,8 +80,11 @@ export function useFormatConvertRecord() {
   }
 
   async function retry({ recordId }: FormatConvertRecord) {
+    const isSameOwner = holdOwner()
     try {
-      dataOf(await pdfHandleRetry({ recordId }))
+      const reply = await pdfHandleRetry({ recordId })
+      if (!isSameOwner()) return
+      dataOf(reply)
       void updateRecord()
     } catch (error) {
       showToolFailure(error)
@@ -95,8 +98,11 @@ export function useFormatConvertRecord() {
   }
 
   async function deleteRecord(recordId: string) {
+    const isSameOwner = holdOwner()
     try {
-      dataOf(await fileConvertDelete({ recordId }))
+      const reply = await fileConvertDelete({ recordId })
+      if (!isSameOwner()) return
+      dataOf(reply)
       toast.success(globalLocaleMsg('docTranslate.deleteSuccess'))
       const left = recordList.list.filter(record => record.recordId !== recordId)
       recordList.total -= recordList.list.length - left.length

@@ -42,8 +42,9 @@ export function useSubmission<Part>(
         return showFailure(useI18nMessageGlobal().globalLocaleMsg('formatConvert.noValidFilesWarn'))
       }
       const isSameOwner = holdOwner()
-      dataOf(await send([...parts.values()]))
+      const reply = await send([...parts.values()])
       if (!isSameOwner()) return
+      dataOf(reply)
       // Files that were selected meanwhile are not among them.
       for (const file of parts.keys()) queue.removeUploadFile(file)
       onAccepted()

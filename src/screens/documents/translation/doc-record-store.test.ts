@@ -1,19 +1,22 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { docTransProgress } from '../../foundation/api/documents'
-import { deleteRecordApi, fetchRecordList } from '../../foundation/api/records'
+import { docTransProgress, docTransSubmit } from '../../foundation/api/documents'
+import { deleteRecordApi, fetchRecordDetail, fetchRecordList } from '../../foundation/api/records'
+import { toast } from '../../foundation/toast'
 import { AccountType, useUserStore } from '../../foundation/user-store'
-import { useDocTransRecordStore } from './doc-record-store'
+import { type DocTransRecord, useDocTransRecordStore } from './doc-record-store'
 
 vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
 vi.mock(import('../../foundation/api/documents'), async load => ({
   ...(await load()),
   docTransProgress: vi.fn(),
+  docTransSubmit: vi.fn(),
 }))
 vi.mock(import('../../foundation/api/records'), async load => ({
   ...(await load()),
   deleteRecordApi: vi.fn(),
+  fetchRecordDetail: vi.fn(),
   fetchRecordList: vi.fn(),
 }))
 
@@ -71,3 +74,23 @@ it('keeps showing how far a document is while the list is loaded again', async (
   expect(store.recordList[0]?.progress).toBe(45)
   store.stopPolling()
 })
+
+it.each([
+  ['deletion', deleteRecordApi, store => store.deleteTransRecord('a')],
+  ['second try', docTransSubmit, store => store.retry({ recordId: 'a' } as DocTransRecord)],
+  ['download', fetchRecordDetail, store => store.getRecordDetail('a')],
+] as [string, () => unknown, (store: ReturnType<typeof useDocTransRecordStore>) => unknown][])(
+  'tells the next user nothing of a %s that is refused late',
+  async (_, request, ask) => {
+    const user = useUserStore()
+    user.owner = 'me'
+    let refuse = (_: never) => {}
+    vi.mocked(request).mockReturnValue(new Promise(resolve => (refuse = resolve)))
+    const asked = ask(useDocTransRecordStore())
+    user.owner = 'somebody else'
+    vi.mocked(toast.error).mockClear()
+    refuse(reply(null, '999999'))
+    await asked
+    expect(toast.error).not.toHaveBeenCalled()
+  },
+)

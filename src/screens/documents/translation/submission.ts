@@ -48,6 +48,7 @@ export async function submitDocuments(options: SubmissionOptions) {
       pdfCompare: false,
       ...options,
     })
+    if (!isSameOwner()) return false
     for (const { recordId, failedReason } of dataOf(reply) ?? []) {
       sent.delete(recordId)
       showFailure(failedReason)
@@ -57,7 +58,6 @@ export async function submitDocuments(options: SubmissionOptions) {
     return false
   }
 
-  if (!isSameOwner()) return false
   // Also those that were deselected or deleted while they were on their way.
   for (const file of sent.values()) uploads.removeUploadFile(file)
   void useDocTransRecordStore().reload()
