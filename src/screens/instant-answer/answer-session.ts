@@ -80,8 +80,6 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     }
     const turn = starts.begin()
     isStarting.value = true
-    hasReachedService = false
-    ending = undefined
     try {
       const session = await createInterviewSession({
         language: options.language === 'en' ? 'en-US' : 'zh-CN',
@@ -117,6 +115,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     qaList.value = []
     errorMessage.value = ''
     abnormalStatus.value = undefined
+    hasReachedService = false
     hasReceivedVoice.value = false
     isLive.value = true
     status.value = 'recording'

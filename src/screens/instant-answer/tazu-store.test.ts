@@ -129,6 +129,20 @@ describe('a session', () => {
     },
   )
 
+  it('is still known to be saved when the next one does not begin', async () => {
+    await store.startRecording(options)
+    shell.stop.mockResolvedValueOnce({ success: true, isSaved: true })
+    tell('onSessionEnded', { sessionId: 'one' })
+    await seconds(0)
+    service.createInterviewSession.mockRejectedValueOnce(new Error())
+    expect(await store.startRecording(options)).toBe(false)
+    await store.stopRecording()
+    vi.mocked(toast.error).mockClear()
+    await store.announceEnd()
+    expect(toast.success).toHaveBeenCalledOnce()
+    expect(toast.error).not.toHaveBeenCalled()
+  })
+
   it('answers in the language that was chosen while it was being made', async () => {
     const started = store.startRecording(options)
     store.setLanguage('zh')
