@@ -79,10 +79,13 @@ describe('the pages', () => {
   })
 })
 
-it('ends live work with the session that expires', async () => {
+it('ends live work with the session that expires, and asks no more whether something else may take its place', async () => {
   const page = await open()
   await signIn(app, page, '13800000001')
   await startTask(page)
+  await go(page, '/simultaneous-interpretation')
+  await page.getByRole('button', { name: 'Start' }).click()
+  await page.getByRole('dialog').waitFor()
   app.service.accounts.expire('13800000001')
   const stopped = page.waitForEvent('console', message =>
     message.text().startsWith('stopped: fatalError'),
@@ -90,6 +93,7 @@ it('ends live work with the session that expires', async () => {
   const user = await store<{ fetchEnterpriseInfoReal(): Promise<unknown> }>(page, 'userLogin')
   await user.evaluate(user => user.fetchEnterpriseInfoReal())
   await stopped
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
 })
 
 it('keeps the buttons of the window in reach under a dialog, which stays', async () => {

@@ -7,6 +7,7 @@ import { useUserStore } from '../foundation/user-store'
 import { stopLiveTasks } from './features'
 import { refusedToEnterprises } from './guard'
 import { HOME, router, whiteList } from './routes'
+import { useTakeoverDialog } from './takeover'
 
 /** Keeps what depends on the account outside of the pages in step with it. */
 export function keepInStepWithAccount() {
@@ -35,6 +36,7 @@ export function keepInStepWithAccount() {
         unbindCollectorUser()
         // Whoever signs out has ended the live work before; an expired session has not.
         void stopLiveTasks('fatalError')
+        useTakeoverDialog().answer(false)
       }
       if (userid && user.userInfo) bindCollectorUser(userid, user.userInfo)
     },

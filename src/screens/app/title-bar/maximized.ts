@@ -5,21 +5,12 @@ import { desktopBridge } from '../../foundation/bridge'
 /** Whether the main window is maximised, by whatever means. */
 export const useMaximized = createSharedComposable(() => {
   const isMaximized = ref(false)
+  const take = (value: boolean) => {
+    isMaximized.value = value
+  }
   if (desktopBridge) {
-    const { window } = desktopBridge
-    let isTold = false
-    onScopeDispose(
-      window.onMaximizedChange(value => {
-        isTold = true
-        isMaximized.value = value
-      }),
-    )
-    window.isMaximized().then(
-      value => {
-        if (!isTold) isMaximized.value = value
-      },
-      error => console.warn('The window keeps its state to itself:', error),
-    )
+    onScopeDispose(desktopBridge.window.onMaximizedChange(take))
+    void desktopBridge.window.isMaximized().then(take)
   }
   return readonly(isMaximized)
 })
