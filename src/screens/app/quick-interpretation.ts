@@ -18,13 +18,14 @@ export async function handleQuickSimultaneousRequest() {
   useAuthDialog().open({ onLoginSuccess: startQuickSimultaneous })
 }
 
-function startQuickSimultaneous() {
+async function startQuickSimultaneous() {
   if (useUserStore().isEnterpriseAccount) {
     const { globalLocaleMsg } = useI18nMessageGlobal()
     desktopBridge?.app.focusMainWindow()
     toast.warning(globalLocaleMsg('simultaneousInterpretation.enterpriseDisabled'))
     return
   }
-  useFeatures().requestAutoStart()
-  if (router.currentRoute.value.path !== PATH) void router.push(PATH)
+  await router.push(PATH)
+  // Whoever has gone elsewhere meanwhile would be listened to when the page opens some day.
+  if (router.currentRoute.value.path === PATH) useFeatures().requestAutoStart()
 }
