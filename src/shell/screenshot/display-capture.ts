@@ -1,6 +1,9 @@
 /** Pictures of what the displays show at this moment. */
 import { type Display, desktopCapturer, screen, systemPreferences } from 'electron'
 import { isMac } from '../system'
+import { wait } from '../waiting'
+
+const ANSWER_LIMIT = 10_000
 
 export interface CapturedDisplay {
   dataUrl: string
@@ -10,8 +13,12 @@ export interface CapturedDisplay {
   display: Display
 }
 
+/** Fails when the system doesn't answer: until then nobody could capture again. */
 export function captureAllDisplays() {
-  return Promise.all(screen.getAllDisplays().map(captureDisplay))
+  const tooLate = wait(ANSWER_LIMIT).then(() => {
+    throw new Error('[screenshot] the displays were not captured in time')
+  })
+  return Promise.race([Promise.all(screen.getAllDisplays().map(captureDisplay)), tooLate])
 }
 
 async function captureDisplay(display: Display, place: number): Promise<CapturedDisplay> {
