@@ -39,7 +39,9 @@ async function recordForAWhile() {
   await until(() => expect(records().at(-1)?.sound.length).toBeGreaterThan(before + 16_000))
 }
 
+/** Records with captions. */
 async function open() {
+  await start()
   await page.evaluate(() => {
     desktopBridge!.si.openFloating()
     desktopBridge!.si.openFloating()
@@ -67,10 +69,16 @@ it('opens once above the bottom of the screen, in its last size as far as that i
   writeFileSync(file, JSON.stringify({ width: 3200, height: 140 }))
   await open()
   expect((await subtitles())[0]!.bounds).toMatchObject({ x: 0, width: 1600, height: 140 })
+
+  // The recording has ended before its captions were asked for.
+  await page.evaluate(async () => {
+    await desktopBridge!.recorder.stop()
+    desktopBridge!.si.openFloating()
+  })
+  await until(async () => expect(await subtitles()).toEqual([]))
 })
 
 it('takes its recording with it, but not the next one', async () => {
-  await start()
   await open()
   await recordForAWhile()
   await page.evaluate(
@@ -94,7 +102,6 @@ it('takes its recording with it, but not the next one', async () => {
 })
 
 it('stays while the user is asked whether to quit, but not without a recording', async () => {
-  await start()
   await open()
   await recordForAWhile()
   await app.shell.quit()
@@ -114,7 +121,6 @@ it('stays while the user is asked whether to quit, but not without a recording',
 })
 
 it('shows a recording after the main page has gone for good, until the quit completes it', async () => {
-  await start()
   await open()
   // It is brought back once.
   await app.shell.crash('main')

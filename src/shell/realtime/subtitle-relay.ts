@@ -4,6 +4,7 @@ import type { SiState } from '../bridge/contract'
 import { serve } from '../bridge/serve'
 import { isCloseAsked } from '../close-protocol'
 import { bringForward, broadcast, mainWindow, minimize, sendTo } from '../windows'
+import { getRecorderService } from './recorder-service'
 import { openSubtitles, subtitleWindow, tellMouseInside } from './subtitle-window'
 
 const state: SiState = {}
@@ -27,6 +28,8 @@ export function serveSubtitleRelay() {
     openFloating(payload) {
       if (payload?.subtitle) state.subtitle = payload.subtitle
       if (payload?.caption) state.caption = payload.caption
+      // The recording may have been ended before its page could ask for them.
+      if (getRecorderService().getStatus() === 'idle') return
       openSubtitles(state)
       // The main window may be asking whether to quit.
       if (!isCloseAsked()) minimize(mainWindow())
