@@ -65,7 +65,11 @@ const makeSubtitlesHigh = () =>
 
 it('gives way to growing captions, and comes back with their record when they end', async () => {
   makeSubtitlesHigh()
+  // What the captions do without is no news there.
+  service.control.next('/business/v1/enterprise/info', { drop: 'before' })
   const subtitles = await interpret()
+  await subtitles.getByText('Good morning').waitFor()
+  expect(await subtitles.locator('.el-message').count()).toBe(0)
   await subtitles.getByText(/Good morning, everyone.*coming/).waitFor()
   await subtitles.getByText('大家早上好').waitFor()
   expect(await stateOf('main')).toMatchObject({ minimized: true })

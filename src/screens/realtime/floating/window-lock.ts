@@ -4,10 +4,12 @@ import { store } from '../../foundation/storage'
 
 const LOCK_STORAGE_KEY = 'si_floating_lock'
 
+const loadLockState = () => localStorage.getItem(LOCK_STORAGE_KEY) === 'true'
+
 /** A locked window keeps its size and shows no tools; it is still locked when it opens again. */
 export function useWindowLock() {
   const { si } = useDesktopBridge()
-  const isLocked = ref(localStorage.getItem(LOCK_STORAGE_KEY) === 'true')
+  const isLocked = ref(loadLockState())
 
   watch(
     isLocked,
