@@ -310,13 +310,16 @@ describe.each(['win32', 'darwin'] as const)('the window on %s', system => {
 it('gives the main window back when its page crashes, and opens anew with its text', async () => {
   await start()
   await openPopup()
+  app.service.speechCloud.hold('textTrans')
   await input(popup).fill('你好')
-  await translation(popup).getByText('Hello').waitFor()
+  await translation(main).getByText('Hello').waitFor({ state: 'attached' })
   await app.shell.crash('text-translate-window')
   await until(async () => {
     expect(await stateOf('main.html')).toMatchObject({ minimized: false, focused: true })
     expect(await stateOf('text-translate-window')).toBeUndefined()
   })
+  // Nobody finishes the translation that the main window was showing.
+  await main.getByRole('progressbar').waitFor({ state: 'hidden' })
   await openPopup()
   await translation(popup).getByText('Hello').waitFor()
   expect(await input(popup).inputValue()).toBe('你好')

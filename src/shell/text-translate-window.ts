@@ -50,6 +50,8 @@ const popup = () => (translateWin?.isDestroyed() ? undefined : translateWin)
 
 export const isTextTranslateOpen = () => isOpen
 
+const shared = relayTranslation(() => [mainWindow(), popup()])
+
 export function serveTextTranslate() {
   serve('auth', { onShowLoginDialog: heardByMainPage('auth.onShowLoginDialog') })
   serve('textTranslate', {
@@ -57,7 +59,7 @@ export function serveTextTranslate() {
     hide: hideTextTranslateWindow,
     updateHeight: updateWindowHeight,
     triggerLogin,
-    ...relayTranslation(() => [mainWindow(), popup()]),
+    ...shared,
   })
 }
 
@@ -136,9 +138,18 @@ function createWindow() {
     // Nobody could see it any more; the next order to show it makes a new one.
     hideTextTranslateWindow()
     destroyTextTranslateWindow()
+    forgetTranslation()
   })
   onRest(window, savePosition)
   void loadPage(window, 'text-translate-window')
+}
+
+/** The main window, which shows it too, would wait for the rest of it for ever. */
+function forgetTranslation() {
+  const text = shared.getTextContent()
+  if (text?.isTranslating) {
+    shared.updateTextContent({ ...text, targetText: '', isTranslating: false })
+  }
 }
 
 function updateWindowHeight(height: number) {
