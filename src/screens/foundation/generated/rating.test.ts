@@ -8,10 +8,10 @@ vi.mock('../failure', () => ({ showRequestFailure: vi.fn() }))
 
 const send = vi.mocked(textTranFeedback)
 
-function rate() {
+function rate(text = () => ({})) {
   setActivePinia(createPinia())
   send.mockReset()
-  return useRating(() => ({}) as never)
+  return useRating(text as never)
 }
 
 it('goes back to what the service has taken, but not from what was chosen since', async () => {
@@ -32,5 +32,21 @@ it('changes a rating whose answer is still on its way', async () => {
   expect(send.mock.calls.map(([sent]) => [sent.feedbackId, sent.feedbackStatus])).toEqual([
     [null, 1],
     ['one', 2],
+  ])
+})
+
+it('sends the reasons with the text that they are about, though another one has come since', async () => {
+  let srcText = 'rated'
+  const { likeStatus, show, send: sendReasons, clear, toggle } = rate(() => ({ srcText }))
+  send.mockResolvedValue({ code: '000000', desc: '', data: { feedbackId: 'one' } })
+  show('dislike')
+  srcText = 'next'
+  clear()
+  await sendReasons({ feedback: 'wrong' })
+  expect(likeStatus.value).toBe('unset')
+  await toggle('like')
+  expect(send.mock.calls).toMatchObject([
+    [{ feedbackId: null, feedbackStatus: 2, srcText: 'rated', feedback: 'wrong' }],
+    [{ feedbackId: null, feedbackStatus: 1, srcText: 'next' }],
   ])
 })

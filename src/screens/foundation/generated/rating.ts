@@ -20,17 +20,19 @@ export function useRating(
   const likeStatus = ref<Rating>('unset')
   /** What the service has taken, to which a failed request goes back. The next text has its own. */
   let taken = { feedbackId: '', cacheLikeStatus: 'unset' as Rating }
+  /** The rating on screen with the text that it was given to: when its reasons come, another one may be there. */
+  let given: { rating: Rating; own: typeof taken; text: ReturnType<typeof rated> }
   const inTurn = createQueue()
 
   function show(rating: Rating) {
     likeStatus.value = rating
+    given = { rating, own: taken, text: rated() }
     if (rating !== 'unset') report(rating)
   }
 
   /** Answers whether the service has taken the rating. */
   function send(details: Partial<TextFeedback> = {}) {
-    const own = taken
-    const rating = likeStatus.value
+    const { rating, own, text } = given
     const isSameLogin = holdLogin()
     const feedback = {
       deviceId: 'default',
@@ -41,7 +43,7 @@ export function useRating(
       feedbackType: '',
       feedback: '',
       suggestion: '',
-      ...rated(),
+      ...text,
       ...details,
     } as const
     // A change of the rating names the first one, and must not arrive before it.
