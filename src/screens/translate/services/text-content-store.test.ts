@@ -317,6 +317,9 @@ describe('a chosen source language', () => {
     expect(translation.last()?.c.param).toMatchObject({ source: [source], target })
     expect(languages.unAutoDetectedSrcLang).toBe(suggestion)
     expect(content.isTranslating).toBe(suggestion === '')
+    content.clearSrcText()
+    await wait(0)
+    expect(languages.unAutoDetectedSrcLang).toBe('')
   })
 
   it.each([

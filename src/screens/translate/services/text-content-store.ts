@@ -303,6 +303,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     }
     clearStatus()
     languages.updateAutoDetectedSrcLang('')
+    languages.updateUnAutoDetectedSrcLang('')
     resetText()
     records.startNewRecord()
   })
