@@ -39,7 +39,8 @@ export function createStars({ find, patch, cloudIdOf }: RecordAccess) {
       }
       for (const own of [recordId, id]) if (pending.get(own) === favor) pending.delete(own)
       if (!isSameLogin()) return undefined
-      if (reply?.code !== SUCCESS) patch(id || recordId, { favor: !favor })
+      // The other way round it may have failed before this.
+      if (reply?.code !== SUCCESS) patch(id || recordId, { favor: !!find(id)?.favorId })
       return reply
     })
   }
@@ -53,9 +54,11 @@ export function createStars({ find, patch, cloudIdOf }: RecordAccess) {
       }),
 
     unfavour: (recordId: string) =>
-      change(recordId, false, id =>
-        batchDeleteFavorRecord({ favorIds: [find(id)?.favorId ?? ''] }),
-      ),
+      change(recordId, false, async id => {
+        const reply = await batchDeleteFavorRecord({ favorIds: [find(id)?.favorId ?? ''] })
+        if (reply.code === SUCCESS) patch(id, { favorId: '' })
+        return reply
+      }),
 
     /** A list from the service with the stars as they will be. */
     applyTo: (records: TextTranRecord[]) =>

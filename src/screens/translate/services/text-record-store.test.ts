@@ -17,6 +17,7 @@ const cloud = vi.hoisted(() => ({
   gate: Promise.resolve(),
   refusal: '',
   losesAnswer: false,
+  isListDown: false,
 }))
 
 vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }))
@@ -59,7 +60,8 @@ vi.mock('../../foundation/api/records', () => {
         const place = cloud.records.findIndex(({ recordId }) => recordIds.includes(recordId))
         return place < 0 ? undefined : cloud.records.splice(place, 1)
       }),
-    fetchRecordList: () => answer(() => structuredClone(cloud.records)),
+    fetchRecordList: () =>
+      answer(() => (cloud.isListDown ? undefined : structuredClone(cloud.records))),
     createFavorRecord: (_: string, { recordId }: { recordId: string }) =>
       answer(() => {
         const record = find(recordId)
@@ -110,6 +112,7 @@ beforeEach(() => {
     gate: Promise.resolve(),
     refusal: '',
     losesAnswer: false,
+    isListDown: false,
   })
   Object.defineProperty(navigator, 'locks', {
     configurable: true,
@@ -320,6 +323,35 @@ it('takes a refused star back, wherever the record stands by then', async () => 
   records.recordList = [{ ...records.recordList[0]!, recordId: 'newer' }, ...records.recordList]
   await favouring
   expect(records.recordList.map(({ favor }) => favor)).toEqual([true, false])
+})
+
+it('takes a star back that was just given, also when the service has refused it', async () => {
+  const records = useTextTranRecordStore()
+  await signIn()
+  await settle()
+  await records.handleRecord(pair('a'))
+  await settle()
+  const toggleTwice = () =>
+    Promise.all([records.favorRecord('cloud-a'), records.unFavorRecord('cloud-a')])
+  await toggleTwice()
+  expect(cloud.records[0]?.favor).toBe(false)
+  cloud.refusal = '999999'
+  await toggleTwice()
+  expect(records.recordList[0]?.favor).toBe(false)
+})
+
+it('lists the text that a record has now, although the list can not be loaded', async () => {
+  const records = useTextTranRecordStore()
+  await signIn()
+  await settle()
+  await records.handleRecord(pair('a'))
+  await settle()
+  records.recordList = records.recordList.map(record => ({ ...record, termExplanation: 'a is…' }))
+  cloud.isListDown = true
+  await records.handleRecord(pair('a', 'better'))
+  expect(records.recordList).toMatchObject([{ targetText: 'better', termExplanation: 'a is…' }])
+  await records.handleRecord(pair('b'))
+  expect(records.recordList).toMatchObject([{ srcText: 'b', termExplanation: undefined }])
 })
 
 it('gives a text a new record when its own was deleted elsewhere', async () => {

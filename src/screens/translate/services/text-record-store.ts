@@ -246,10 +246,21 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
       // Deleted on another device: the text gets a record of its own again.
       if (reply.code === RECORD_GONE) return await createRecord(params, ownChapter)
       claimRecord(dataOf(reply)?.recordId ?? recordId, ownChapter)
+      showUpdate(recordId, params)
       void refreshRecordList()
     } catch (error) {
       showRequestFailure(error)
     }
+  }
+
+  /** At once: before the list is loaded, or when it can't be, its entry must not bring the old text back. */
+  function showUpdate(recordId: string, { srcLang, ...content }: TextRecordParams) {
+    const isSameText = findRecord(recordId)?.srcText === content.srcText
+    patchRecord(recordId, {
+      ...content,
+      srcLang: srcLang[0],
+      ...(!isSameText && { termExplanation: undefined }),
+    })
   }
 
   // --- deleting and favouring
