@@ -4,9 +4,11 @@ import { join } from 'node:path'
 import forge from 'node-forge'
 import { cacheFolder } from './folders'
 
-/** What clients need to trust the service: its certificate as a PEM file, or the digest of its key. */
+/** What clients need to trust the service. */
 export interface Certificate {
+  /** The certificate as a PEM file. */
   path: string
+  /** Base64 SHA-256 digest of its public key. */
   spki: string
 }
 

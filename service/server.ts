@@ -5,7 +5,7 @@ import { Accounts } from './accounts/accounts'
 import { accountEndpoint } from './accounts/call'
 import { business } from './business'
 import { businessEndpoint, openBusinessEndpoint } from './business/call'
-import { loadCertificate } from './certificate'
+import { type Certificate, loadCertificate } from './certificate'
 import { Control } from './control'
 import { conversations } from './conversations'
 import { documents } from './documents'
@@ -63,12 +63,7 @@ export interface ServiceOptions {
 export interface Service {
   port: number
   origin: string
-  certificate: {
-    /** The certificate as a PEM file. */
-    path: string
-    /** Base64 SHA-256 digest of its public key. */
-    spki: string
-  }
+  certificate: Certificate
   control: Control & Switches
   close(): Promise<void>
 }

@@ -3,24 +3,18 @@ import { boolean, choice, type Fields, filledText, record, text, texts } from '.
 import { speechCloudClient } from '../keys'
 import { INVALID, Refusal } from '../reply'
 import { isLanguage } from '../speech-cloud/catalogue'
-import { matching } from '../speech-cloud/envelope'
+import { matching, UNSUPPORTED } from '../speech-cloud/envelope'
 import { checkShellClient } from '../speech-cloud/shell-client'
-
-export interface ImageRequest {
-  source: string
-  target: string
-  userid: string
-}
 
 const SYSTEMS = ['Windows', 'macOS', 'Linux']
 
 /** Refuses whatever the speech cloud would not understand, and users who are not signed in. */
-export function readRequest(header: Fields, accounts: Accounts): ImageRequest {
+export function readRequest(header: Fields, accounts: Accounts) {
   filledText(header, 'cid')
   choice(header, 's', [''])
   const c = record(header, 'c')
   const base = record(c, 'base')
-  const userid = checkShellClient(base, '1.0.0', accounts)
+  checkShellClient(base, '1.0.0', accounts)
   choice(record(base, 'endpoint'), 'sysid', SYSTEMS)
   for (const name of ['df', 'mac', 'nettype']) choice(base, name, [''])
 
@@ -35,7 +29,7 @@ export function readRequest(header: Fields, accounts: Accounts): ImageRequest {
   const target = text(param, 'target')
   for (const code of [source, target]) {
     if (code !== 'lang-Auto' && !isLanguage(code))
-      throw new Refusal('020002', `"${code}" is not translated`)
+      throw new Refusal(UNSUPPORTED, `"${code}" is not translated`)
   }
-  return { source, target, userid }
+  return { source, target }
 }

@@ -16,6 +16,8 @@ export interface Envelope {
 export const NOT_SIGNED_IN = '010005'
 /** The session was valid once, or never. */
 export const LOGON_FAILED = '070007'
+/** The service doesn't know the language, or can't do this with it. */
+export const UNSUPPORTED = '020002'
 
 export const uuid = /^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/
 export const traceId = /^[\da-f]{12}4[\da-f]{3}[89ab][\da-f]{15}$/

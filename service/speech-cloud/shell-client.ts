@@ -3,9 +3,7 @@ import { choice, type Fields, filledText, record, text, texts } from '../fields'
 import { HEADSET_MODEL, speechCloudClient } from '../keys'
 import { INVALID, Refusal } from '../reply'
 import { isLanguage } from './catalogue'
-import { type Envelope, LOGON_FAILED, matching, traceId } from './envelope'
-
-const UNSUPPORTED = '020002'
+import { type Envelope, LOGON_FAILED, matching, traceId, UNSUPPORTED } from './envelope'
 
 export type Logins = Pick<Accounts, 'bySession'>
 

@@ -1,7 +1,7 @@
 import { boolean, type Fields, number, record, text } from '../fields'
 import { INVALID, Refusal } from '../reply'
 import { canSpeak } from './catalogue'
-import { checkLogin, readEnvelope } from './envelope'
+import { checkLogin, readEnvelope, UNSUPPORTED } from './envelope'
 import { type Platform, type Reply, serveRequests } from './requests'
 import { readHeadsetEnvelope } from './shell-client'
 import { hasSynthesiser, SAMPLE_RATE, type Speech, speak } from './speech'
@@ -48,7 +48,7 @@ function readParam(t: string, param: Fields): Speech {
   if (!FRAME_SIZES.includes(number(rescodec, 'framesize')))
     throw new Refusal(INVALID, 'rescodec.framesize is not offered')
   const language = text(param, 'lang')
-  if (!canSpeak(language)) throw new Refusal('020002', `"${language}" can not be spoken`)
+  if (!canSpeak(language)) throw new Refusal(UNSUPPORTED, `"${language}" can not be spoken`)
   const speed = number(param, 'speed')
   if (!(speed > 0 && speed <= 2 * USUAL_SPEED)) throw new Refusal(INVALID, 'speed is out of range')
   return {

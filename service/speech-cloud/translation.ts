@@ -4,11 +4,11 @@ import { glossSentences } from '../dictionary/gloss'
 import { boolean, type Fields, optionalText, record, text, texts } from '../fields'
 import { INVALID, Refusal } from '../reply'
 import { isLanguage, relationOf } from './catalogue'
+import { UNSUPPORTED } from './envelope'
 import { type Platform, type Reply, serveRequests } from './requests'
 import { styled } from './styles'
 
 const AUTOMATIC = 'lang-Auto'
-const UNSUPPORTED = '020002'
 const LONGEST_STYLE = 500
 
 /** Milliseconds until the first frame, and for all others together at most. */
