@@ -134,6 +134,28 @@ describe('a workbook', () => {
     await button('Cancel').click()
     release()
     await button('迟').waitFor()
+
+    await button('Template Create').click()
+    app.service.next(`${PATH}uploadHotwordFile`, { drop: 'after' })
+    await upload('断.xlsx', await workbook([['茶', 'tea']]))
+    await message('Network error')
+    await button('Cancel').click()
+    await button('断').waitFor()
+  })
+
+  it('leaves the user with the next creation that has begun meanwhile', async () => {
+    app.service.termbases.add(userid, '旧', [])
+    await go(LIST)
+    await button('旧').waitFor()
+    await button('Template Create').click()
+    const release = app.service.hold(`${PATH}queryHotwordBases`)
+    await upload('新.xlsx', await workbook([['茶', 'tea']]))
+    await button('Start Extraction').waitFor({ state: 'hidden' })
+    await button('AI Create').click()
+    await page.getByText('Supports PDF').waitFor()
+    release()
+    await button('新').waitFor()
+    expect(await page.getByText('Supports PDF').isVisible()).toBe(true)
   })
 
   it('is imported into a termbase, whose terms change as chosen', async () => {
@@ -486,6 +508,28 @@ describe('the editor', () => {
       ['一', 'one'],
       ['三', 'three'],
     ])
+  })
+
+  it('shows what the service has when the user gives up after a lost answer', async () => {
+    await openBase('旧名', [
+      ['一', 'one'],
+      ['二', 'two'],
+    ])
+    app.service.next(`${PATH}updateHotwordBase`, { drop: 'after' })
+    await button('Rename').click()
+    await page.getByRole('textbox', { name: 'Rename' }).fill('新名')
+    await button('Confirm').click()
+    await message('Network error')
+    await button('Cancel').click()
+    await page.getByRole('heading', { name: '新名' }).waitFor()
+
+    app.service.next(`${PATH}batchDeleteHotwordContent`, { drop: 'after' })
+    await tick('一')
+    await button('Delete').click()
+    await button('Confirm Deletion').click()
+    await until(() => expect(stored('新名')).toHaveLength(1))
+    await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+    await until(async () => expect(await cell(0, 'Chinese').inputValue()).toBe('二'))
   })
 
   it('says so when somebody else has filled, frozen or deleted the termbase', async () => {

@@ -4,7 +4,7 @@ import type { ApiReply } from '../foundation/request'
 export interface Deletion {
   /** Answers nothing when the service knows nothing of what is deleted. */
   send: () => Promise<ApiReply | undefined>
-  /** `isDeleted`: the list is to lose what was deleted, and its ticks. */
-  close: (isDeleted: boolean) => void
+  /** The list is to lose what was deleted, and its ticks; undefined: the service's answer got lost. */
+  close: (isDeleted?: boolean) => void
   onOperationManaged: () => Promise<void>
 }

@@ -26,6 +26,7 @@ export function useTermDeletion(
       },
       close(isDeleted) {
         deletion.value = undefined
+        if (isDeleted === undefined) void model.loadDetail()
         if (!isDeleted) return
         kept.forget(rows)
         model.deleteTerminologyContent(glossary, ids())

@@ -12,6 +12,8 @@ export interface UnsentTerm extends TermRow {
   former?: Partial<Record<Column, string[]>>
   /** Ready to be sent; a term that the service has refused, or that is half written, isn't. */
   isDue: boolean
+  /** The user wants its termbase deleted, and won't miss it. */
+  isUnwanted?: boolean
 }
 
 export type TermId = Pick<TermRow, 'key' | 'contentId'>
@@ -57,9 +59,9 @@ export function useUnsentTerms() {
     if (kept.length < terms.length) save(kept)
   }
 
-  function forgetBases(baseIds: Identifier[]) {
-    const forgotten = new Set(baseIds.map(String))
-    save(all().filter(({ glossary }) => !forgotten.has(`${glossary.baseId}`)))
+  function ofBases(baseIds: Identifier[]) {
+    const ids = new Set(baseIds.map(String))
+    return all().filter(({ glossary }) => ids.has(`${glossary.baseId}`))
   }
 
   const of = ({ baseId, glossaryType }: Glossary) =>
@@ -74,5 +76,5 @@ export function useUnsentTerms() {
     return [...new Map(kept).values()]
   }
 
-  return { find, keep, forget, forgetBases, of, glossaries }
+  return { find, keep, forget, of, ofBases, glossaries }
 }

@@ -67,11 +67,14 @@ export function useBaseDeletion() {
         // Terms that are still on their way would be refused, and the user told of each.
         const ends = Promise.all(kept.map(whenLeft))
         await Promise.race([ends, promiseTimeout(PATIENCE)])
+        // The answer may get lost, and nobody is to miss them then.
+        for (const term of unsent.ofBases(kept)) unsent.keep({ ...term, isUnwanted: true })
         const reply = await deleteHotwordBases({ baseIds: kept })
         dataOf(reply)
-        unsent.forgetBases(kept)
+        const forget = () => unsent.forget(unsent.ofBases(kept))
+        forget()
         // A term that was refused since is kept again.
-        void ends.then(() => unsent.forgetBases(kept))
+        void ends.then(forget)
         return reply
       },
       close: closeDeleteDialog,
@@ -79,9 +82,9 @@ export function useBaseDeletion() {
     }
   }
 
-  function closeDeleteDialog(refresh: boolean) {
+  function closeDeleteDialog(isDeleted?: boolean) {
     deletion.value = undefined
-    if (!refresh) return
+    if (isDeleted === false) return
     void store.initBaseList()
     store.cancelSelectAll()
   }

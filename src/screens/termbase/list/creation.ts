@@ -16,6 +16,8 @@ export function useCreation(toDetail: (baseId: Identifier) => void) {
     if (!refresh) return
     await store.initBaseList()
     store.cancelSelectAll()
+    // The user has begun the next one meanwhile.
+    if (drawer.drawerOpen.value) return
     // The service lists the newest first.
     const created = store.baseList.list.find(({ transDeviceSpecial }) => !transDeviceSpecial)
     if (created) toDetail(created.baseId)

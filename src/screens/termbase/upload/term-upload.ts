@@ -42,7 +42,7 @@ export interface UploadFace {
   onOperationManaged?: () => Promise<void>
   /** Hides the drawer; `refresh` when there are new terms. */
   close: (refresh: boolean) => void
-  /** The same after a cancellation that may have come too late: the service may have stored the terms. */
+  /** The same when the service may have stored the terms without the user's knowledge. */
   closeInDoubt: () => void
   onReset?: () => void
 }
@@ -62,6 +62,8 @@ export function useTermUpload(face: UploadFace) {
   const guard = useClickGuard()
   const file = shallowRef<File>()
   const isBusy = ref(false)
+  /** The service may have stored terms that nobody has heard of. */
+  let isInDoubt = false
   let run: Run = { abort: new AbortController() }
 
   function take(files: File[]) {
@@ -90,7 +92,9 @@ export function useTermUpload(face: UploadFace) {
   }
 
   async function importTemplate(chosen: File, started: Run) {
+    isInDoubt = true
     const result = dataOf(await face.sendTemplate(chosen, started.abort.signal))
+    isInDoubt = false
     if (!started.end && !preview.handleUploadResult(result, face.previewOptions())) finish()
   }
 
@@ -153,6 +157,7 @@ export function useTermUpload(face: UploadFace) {
   async function handleDuplicateTermsConfirm(chosen: HotwordConflictTerm[]) {
     const asked = run
     try {
+      isInDoubt = true
       const isSubmitted = await preview.submitPreview(chosen)
       if (!isSubmitted || asked.end) return
       if (!asked.resume) return finish()
@@ -187,12 +192,11 @@ export function useTermUpload(face: UploadFace) {
   const cancel = () =>
     guard(async () => {
       const { recordId } = run
-      const isSent = (isBusy.value && face.mode() === 'template') || preview.submitLoading.value
       run.end = 'cancelled'
       run.abort.abort()
       // Before a new one may begin.
       if (recordId) await cancelTask(recordId)
-      if (isSent) face.closeInDoubt()
+      if (isInDoubt) face.closeInDoubt()
       else face.close(false)
       reset()
     })
@@ -207,6 +211,7 @@ export function useTermUpload(face: UploadFace) {
     run = { abort: new AbortController() }
     file.value = undefined
     isBusy.value = false
+    isInDoubt = false
     preview.resetImportPreview()
     face.onReset?.()
   }
