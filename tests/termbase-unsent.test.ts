@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { TermPair } from '../service/termbases'
+import { readTermRows } from '../service/termbases/workbook'
 import { type App, launch } from './app'
 import { reload, signIn, startAfresh } from './page-stores'
+import { savedFile } from './saved-file'
 import { until } from './until'
 
 const PATH = '/business/v1/doc/'
@@ -71,6 +73,13 @@ async function remove(term: string) {
   await page.getByRole('button', { name: 'Confirm Deletion', exact: true }).click()
   await page.getByText('Deletion Successful').waitFor()
 }
+
+async function inList(name: string, action: string) {
+  await page.getByRole('row', { name }).getByRole('button').last().click()
+  await page.getByRole('menuitem', { name: action }).click()
+}
+
+const isKept = () => page.evaluate(() => JSON.stringify(localStorage).includes('termbase-unsent'))
 
 it('stores what was typed while the login expired once its user is back, and shows it to nobody else', async () => {
   const base = await openBase('过期', [['一', 'one']])
@@ -339,8 +348,59 @@ it('shows once what has lost its place meanwhile, and changes nothing that is ne
       ['贰', 'dos'],
     ]),
   )
-  const isKept = () => page.evaluate(() => JSON.stringify(localStorage).includes('termbase-unsent'))
   await until(async () => expect(await isKept()).toBe(false))
+})
+
+it.each([
+  ['the editor', '编'],
+  ['the list', '单'],
+])('saves no file from %s that lacks what was typed', async (place, name) => {
+  await openBase(name, [['一', 'one']])
+  const isInList = place === 'the list'
+  const changes = ['update', 'add'].map(change => `${PATH}${change}HotwordContent`)
+  for (const path of changes) app.service.next(path, { drop: 'before' }, 2)
+  const areSent = (times: number) =>
+    until(() => {
+      for (const path of changes) expect(app.service.requests(path)).toHaveLength(times)
+    })
+  await cell(0, 'English').fill('uno')
+  await type(['提单'])
+  await areSent(1)
+  const exportButton = page.getByRole('button', { name: 'Export', exact: true })
+  const save = () => (isInList ? inList(name, 'Export') : exportButton.click())
+  if (isInList) await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await save()
+  await areSent(2)
+  const file = await savedFile(app, () =>
+    until(async () => {
+      await save()
+      expect(app.service.requests(changes[0])).toHaveLength(3)
+    }),
+  )
+  // An earlier one would have taken the name.
+  expect(file.name).toBe(`${name}.xlsx`)
+  expect(readTermRows(file.content)).toEqual([
+    { srcText: '一', targetText: 'uno' },
+    { srcText: '提单', targetText: 'Bill of lading' },
+  ])
+})
+
+it('misses nothing of a termbase that was deleted although the answer got lost', async () => {
+  await openBase('弃库', [])
+  app.service.next(`${PATH}addHotwordContent`, { drop: 'before' })
+  await type(['提单'])
+  await page.getByText('Network error').waitFor()
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  app.service.next(`${PATH}batchDeleteHotwordBases`, { drop: 'after' })
+  await inList('弃库', 'Delete')
+  await page.getByRole('button', { name: 'Confirm Deletion', exact: true }).click()
+  await until(() => expect(stored('弃库')).toBe(undefined))
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+  await page.getByText('Click to create your Termbase!').waitFor()
+  expect(await isKept()).toBe(true)
+  await reload(page)
+  await until(async () => expect(await isKept()).toBe(false))
+  expect(await page.getByText('提单').count()).toBe(0)
 })
 
 it('leaves the last term as it is when the user types on in a full termbase', async () => {

@@ -42,6 +42,7 @@ export function tell({ type, text, values }: Message) {
 
 /** The service has no place any more for these texts: the user reads them once again, and long enough. */
 export function tellLost(terms: TermTexts[]) {
+  if (terms.length === 0) return
   const texts = terms.map(({ srcText, targetText }) =>
     [srcText, targetText].filter(Boolean).join(' – '),
   )

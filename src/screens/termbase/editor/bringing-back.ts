@@ -27,17 +27,20 @@ interface BringingBackOptions {
 
 /** Brings back what was typed before and isn't in the list that has been loaded. */
 export function useBringingBack({ model, errors, kept, submit, save }: BringingBackOptions) {
-  /** Shows what is kept for the open glossary, and sends what is due. */
-  function bringBack() {
+  /**
+   * Shows what is kept for the open glossary, and sends what is due: what had no answer at this visit
+   * only when it is asked for `again`.
+   */
+  function bringBack(again = false) {
     const glossary = model.openGlossary()
     const isLoaded = model.listLoadingStatus.value === LoadStatus.loaded
     if (!isLoaded || !model.isOpen(glossary) || model.isBaseReadOnly.value) return
     const terms = kept.of(glossary)
-    for (const term of terms.filter(term => !isNew(term))) bringChangeBack(term)
-    bringNewBack(terms.filter(isNew))
+    for (const term of terms.filter(term => !isNew(term))) bringChangeBack(term, again)
+    bringNewBack(terms.filter(isNew), again)
   }
 
-  function bringNewBack(terms: UnsentTerm[]) {
+  function bringNewBack(terms: UnsentTerm[], again: boolean) {
     const { list } = model
     const isThere = (term: UnsentTerm) => list.value.some(({ key }) => key === term.key)
     // The service may have got a term although nobody has heard its answer.
@@ -57,22 +60,24 @@ export function useBringingBack({ model, errors, kept, submit, save }: BringingB
     }
     // Nobody has counted them yet.
     if (stored.length > 0) void model.loadBaseInfo()
-    const missing = terms.filter(term => !isThere(term) && !stored.includes(term))
-    if (missing.length === 0) return
-    model.showNew(missing.map(term => kept.rows.get(term.key) ?? createRow(term)))
-    for (const term of missing) {
+    const left = terms.filter(term => !stored.includes(term))
+    const missing = left.filter(term => !isThere(term))
+    if (missing.length > 0) {
+      model.showNew(missing.map(term => kept.rows.get(term.key) ?? createRow(term)))
+    }
+    for (const term of again ? left : missing) {
       const row = list.value.find(({ key }) => key === term.key)!
-      const isKnown = kept.rows.has(row.key)
+      const isTried = kept.rows.has(row.key) && !again
       kept.rows.set(row.key, row)
-      kept.broughtBack.add(row.key)
-      if (isKnown || !term.isDue) continue
+      if (missing.includes(term)) kept.broughtBack.add(row.key)
+      if (isTried || !term.isDue) continue
       const column = row.srcText.trim() ? 'srcText' : 'targetText'
       if (!submit(row, column)) kept.keep(term.glossary, row, 'answered')
     }
   }
 
-  function bringChangeBack(term: UnsentTerm) {
-    const isKnown = kept.rows.has(term.key)
+  function bringChangeBack(term: UnsentTerm, again: boolean) {
+    const isKnown = kept.rows.has(term.key) && !again
     const row = model.list.value.find(({ contentId }) => contentId === term.contentId)
     const saved = model.cacheContentList.get(term.contentId)
     if (!row || !saved) {
@@ -101,6 +106,6 @@ export function useBringingBack({ model, errors, kept, submit, save }: BringingB
     }
   }
 
-  watch([model.list, model.listLoadingStatus], bringBack)
+  watch([model.list, model.listLoadingStatus], () => bringBack())
   return bringBack
 }

@@ -1,4 +1,5 @@
 import type { Identifier } from '../../foundation/api/termbases'
+import { RefusalError } from '../../foundation/request'
 
 /** A browser sends six requests at once; those that wait behind them run out of time unsent. */
 const MOST_SENT = 5
@@ -28,8 +29,13 @@ export function createChangeQueue<Change extends object>(
     }
   }
 
-  /** Settles with the changes that are on their way now. */
-  const whenSent = async () => void (await Promise.allSettled(last.values()))
+  /** Settles with the changes that are on their way now; false if one of them had no answer. */
+  async function whenSent() {
+    const results = await Promise.allSettled(last.values())
+    return results.every(
+      result => result.status === 'fulfilled' || result.reason instanceof RefusalError,
+    )
+  }
 
   function add(id: Identifier, change: Change) {
     const next = waiting.get(id)

@@ -22,6 +22,7 @@ import {
   type Glossary,
   isBlank,
   isNew,
+  isSame,
   oppositeOf,
   type TermRow,
   type TermTexts,
@@ -54,7 +55,8 @@ interface Submission {
   glossary: Glossary
   /** What the service gets, once both texts are there. */
   sent?: TermTexts
-  end?: Promise<void>
+  /** Whether the service has answered. */
+  end?: Promise<boolean>
 }
 
 const translationRefusals: Partial<Record<string, Message>> = {
@@ -121,19 +123,24 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
     return true
   }
 
-  /** Settles when the new terms have been stored or refused, those sent again meanwhile too. */
+  /**
+   * Settles when the new terms have been stored or refused, those sent again meanwhile too; false if
+   * one of them had no answer.
+   */
   async function whenEnded() {
-    while (submissions.size > 0) await Promise.all([...submissions.values()].map(({ end }) => end))
+    const answers: (boolean | undefined)[] = []
+    while (submissions.size > 0) {
+      answers.push(...(await Promise.all([...submissions.values()].map(({ end }) => end))))
+    }
+    return !answers.includes(false)
   }
 
-  /** The user has written on while the service was translating: that counts. */
+  /** The user has written on while the service was at work: that counts. */
   const isOutdated = (submission: Submission) => {
-    const { row, column, text } = submission
-    return (
-      submissionOf(row) !== submission ||
-      row[column] !== text ||
-      row[oppositeOf(column)].trim() !== ''
-    )
+    const { row, column, text, sent } = submission
+    if (submissionOf(row) !== submission) return true
+    if (sent) return !isSame(row, sent)
+    return row[column] !== text || row[oppositeOf(column)].trim() !== ''
   }
 
   /** Sends a new term on its way; false when it can't go. */
@@ -164,6 +171,7 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
 
   async function run(submission: Submission) {
     const { row, glossary } = submission
+    const isReplaced = () => submissionOf(row) !== submission
     let isAnswered = true
     try {
       const completed = complete(submission)
@@ -175,12 +183,15 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
       const [texts, same] = await Promise.all([completed, stored])
       if (texts && same) await oneQuestionAtATime(() => replace(submission, texts, same))
     } catch (error) {
+      // Nobody needs it any more.
+      if (isReplaced()) return true
       handleFailure(error, submission)
       isAnswered = isAnswer(error)
     }
-    if (submissionOf(row) !== submission) return
+    if (isReplaced()) return true
     submissions.delete(row.key)
     if (isAnswered && model.isSameAccount()) keep(glossary, row, 'answered')
+    return isAnswered
   }
 
   /** Finds the missing half of a term; nothing when the user has written it meanwhile. */

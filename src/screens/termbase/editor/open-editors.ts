@@ -24,11 +24,12 @@ export function whenLeft(baseId: Identifier) {
 }
 
 /** Makes an editor known for as long as it is open; answers what to do when it closes. */
-export function registerEditor(baseId: Identifier, save: () => Promise<unknown>) {
+export function registerEditor<Result>(baseId: Identifier, save: () => Promise<Result>) {
   const editor: Editor = { baseId: `${baseId}`, save }
   editors.add(editor)
   return () => {
-    editor.end = save().finally(() => editors.delete(editor))
-    return editor.end
+    const end = save().finally(() => editors.delete(editor))
+    editor.end = end
+    return end
   }
 }

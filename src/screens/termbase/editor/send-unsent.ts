@@ -5,30 +5,43 @@ import { useUserStore } from '../../foundation/user-store'
 import { useTerminologyBaseListStore } from '../list/list-store'
 import { DATA_ERROR, isRefusal, tellLost } from '../replies'
 import { useTerminologyBaseDetail } from './detail-model'
-import { isOpen, registerEditor } from './open-editors'
+import { isOpen, registerEditor, whenLeft } from './open-editors'
 import { useTermEditing } from './term-editing'
 import type { Glossary } from './terms'
 import { useUnsentTerms } from './unsent-terms'
 
-/** Sends what was typed before the login or the application ended, without showing an editor. */
+/** Sends what was typed before the login or the application ended. */
 export async function sendUnsentTerms() {
   const user = useUserStore()
   const { account } = user
-  const unsent = useUnsentTerms()
-  for (const glossary of unsent.glossaries()) {
-    const state = await findBase(glossary.baseId)
-    if (user.account !== account) return
-    // An open editor does so itself.
-    if (isOpen(glossary.baseId)) continue
-    const terms = unsent.of(glossary)
-    if (state === 'deleted') {
-      tellLost(terms)
-      unsent.forget(terms)
-    } else if (state === 'there' && terms.some(({ isDue }) => isDue)) {
-      await send(glossary)
-      if (user.account === account) void useTerminologyBaseListStore().refreshBaseList()
-    }
+  for (const glossary of useUnsentTerms().glossaries()) {
+    if (user.account === account) await sendKept(glossary)
   }
+}
+
+/**
+ * Sends what is kept for a glossary without showing an editor; an open one does so itself. False when
+ * the service didn't answer.
+ */
+export async function sendKept(glossary: Glossary) {
+  const { baseId } = glossary
+  const user = useUserStore()
+  const { account } = user
+  const unsent = useUnsentTerms()
+  // An editor that was left a moment ago may still be sending terms.
+  await whenLeft(baseId)
+  if (isOpen(baseId) || unsent.of(glossary).length === 0) return true
+  const state = await findBase(baseId)
+  if (user.account !== account || isOpen(baseId)) return true
+  const terms = unsent.of(glossary)
+  if (state === 'deleted') {
+    tellLost(terms.filter(({ isUnwanted }) => !isUnwanted))
+    unsent.forget(terms)
+  }
+  if (state !== 'there' || !terms.some(({ isDue }) => isDue)) return state !== 'out of reach'
+  const isSent = await send(glossary)
+  if (user.account === account) void useTerminologyBaseListStore().refreshBaseList()
+  return isSent
 }
 
 async function findBase(baseId: Identifier) {
@@ -45,7 +58,7 @@ async function send({ baseId, glossaryType }: Glossary) {
   const leave = scope.run(() => {
     const model = useTerminologyBaseDetail(baseId)
     if (glossaryType) model.activeGlossaryType.value = glossaryType
-    const { bringBack, whenSaved } = useTermEditing({
+    const { saveKept } = useTermEditing({
       model,
       focusCell: () => {},
       isFocused: () => false,
@@ -53,10 +66,10 @@ async function send({ baseId, glossaryType }: Glossary) {
     })
     return registerEditor(baseId, async () => {
       await model.loadDetail()
-      bringBack()
-      await whenSaved()
+      return saveKept()
     })
   })!
-  await leave()
+  const isSent = await leave()
   scope.stop()
+  return isSent
 }

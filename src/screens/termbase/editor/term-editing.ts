@@ -1,4 +1,5 @@
 import { RefusalError } from '../../foundation/request'
+import { LoadStatus } from '../load-status'
 import { tell, warning } from '../replies'
 import { useBringingBack } from './bringing-back'
 import { useCellErrors } from './cell-errors'
@@ -111,10 +112,20 @@ export function useTermEditing(editor: TermEditor) {
     if (!isUnchanged(row, column) && checkCell(row, column)) void saveCell(glossary, row, column)
   }
 
-  /** Settles when the service has whatever has been typed so far. */
+  /** Settles when the service has whatever has been typed so far; false if it didn't answer. */
   async function whenSaved() {
-    await newTerms.whenEnded()
-    await model.whenSent()
+    const sent = model.whenSent()
+    const answers = [await newTerms.whenEnded(), await sent, await model.whenSent()]
+    return !answers.includes(false)
+  }
+
+  /** The same for all that is kept, also what had no answer before. */
+  function saveKept() {
+    if (model.listLoadingStatus.value === LoadStatus.failed) {
+      return kept.of(model.openGlossary()).length === 0
+    }
+    bringBack(true)
+    return whenSaved()
   }
 
   /** Moves on to the next cell, and after the last one to a new term. */
@@ -139,5 +150,5 @@ export function useTermEditing(editor: TermEditor) {
   const isMarked = (row: TermRow, column: Column) =>
     errors.isMarked(row, column) || newTerms.isLeftBehind(row) || isRefused(row, column)
 
-  return { handleInput, handleEnter, handleBlur, whenSaved, isMarked, newTerms, kept, bringBack }
+  return { handleInput, handleEnter, handleBlur, whenSaved, saveKept, isMarked, newTerms, kept }
 }

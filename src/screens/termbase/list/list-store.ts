@@ -14,7 +14,6 @@ import { saveFile } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { dataOf, type PagedReply } from '../../foundation/request'
 import { useRowSelection } from '../../foundation/row-selection'
-import { whenLeft } from '../editor/open-editors'
 import { isSelectable } from '../kinds'
 import { MAX_CONTENT_COUNT } from '../limits'
 import { LoadStatus } from '../load-status'
@@ -107,10 +106,11 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
   ) {
     const isSameOwner = holdOwner()
     try {
-      // An editor that was left a moment ago may still be sending terms.
-      await whenLeft(baseId)
-      const query = { baseId, ...(glossaryType && { glossaryType }) }
-      const terms = dataOf(await exportHotwordBase(query)) ?? []
+      const glossary = { baseId, ...(glossaryType && { glossaryType }) }
+      const { sendKept } = await import('../editor/send-unsent')
+      // Nobody would notice what the file lacks.
+      if (!(await sendKept(glossary))) throw new Error()
+      const terms = dataOf(await exportHotwordBase(glossary)) ?? []
       const { writeTermSheet } = await import('@/common/term-sheet')
       const sheet = await writeTermSheet({
         terms,
