@@ -124,6 +124,8 @@ export const contract = {
     isMaximized: request<() => boolean>(),
     onMaximizedChange: event<boolean>(),
     isMouseInside: unserved(),
+    onMouseEnter: event(),
+    onMouseLeave: event(),
   },
 
   shell: {
@@ -284,6 +286,8 @@ export const contract = {
     onRecordIdAssigned: event<RecordIdAssignedEvent>(),
     /** The service has the whole record. */
     onRecordSaved: event<{ recordId: string }>(),
+    onCaptionReceived: event<SiCaption>(),
+    onVolume: event<{ inDb: number; outDb: number; recordType: AudioRecordType }>(),
   },
 
   tazu: {
