@@ -114,7 +114,6 @@ async function waitForReleases(event: Event) {
   if (!releasing) return
   event.preventDefault()
   await waitAtMost(RELEASE_LIMIT, releasing)
-  finishJsonFiles()
   app.exit()
 }
 
