@@ -36,6 +36,9 @@ it('keeps the shortcuts that were recorded, and says which of two equal ones doe
   const keyboard = dialog.page().keyboard
 
   await dialog.getByRole('button', { name: 'Open Client' }).click()
+  // Elsewhere it would load the page anew.
+  await keyboard.press('Control+R')
+  await dialog.getByText('Ctrl+R').waitFor()
   await keyboard.press('Control+Shift+K')
   await dialog.getByText('Ctrl+Shift+K').waitFor()
   await dialog.getByRole('button', { name: 'Open Simultaneous' }).click()
@@ -90,6 +93,23 @@ it('registers shortcuts that it can not keep, and says so', async () => {
       screenshotTranslate: 'unset',
     },
   ])
+})
+
+it('brings back a main window whose page has crashed for good when it is asked for', async () => {
+  app = await launch()
+  const page = await openMain()
+  const pageStarts = () => app.service.requests('/business/v1/langName').length
+  await page.evaluate(async () => {
+    await desktopBridge.shortcut.saveConfig({ version: 1, shortcuts: { openClient: 'F2' } })
+    desktopBridge.window.minimize()
+  })
+  for (const count of [1, 2]) {
+    await until(() => expect(pageStarts()).toBe(count))
+    await app.shell.crash('main')
+  }
+  await until(() => expect(app.output).toContain('crashed again'))
+  await app.shell.press('F2')
+  await until(() => expect(pageStarts()).toBe(3))
 })
 
 const rows = (panel: Page) => panel.getByRole('menuitem').allTextContents()

@@ -91,9 +91,10 @@ export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
     else request('window')
   })
   window.on('closed', cancel)
+  window.on('focus', reviveMainPage)
 }
 
-/** A page that has crashed twice comes back when its user starts the application once more. */
+/** A page that has crashed twice comes back when its user turns to the application once more. */
 export function reviveMainPage() {
   if (page === 'crashed') mainWindow()?.webContents.reload()
 }

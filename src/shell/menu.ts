@@ -1,4 +1,5 @@
 import { type BrowserWindow, Menu } from 'electron'
+import { isRecordingShortcut } from './quick-access'
 import { isMac } from './system'
 
 /**
@@ -14,6 +15,7 @@ export function setMenu() {
 export function refreshByKey({ webContents }: BrowserWindow) {
   webContents.on('before-input-event', (event, { type, key, control, meta, shift, alt }) => {
     if (type !== 'keyDown' || key.toLowerCase() !== 'r' || shift || alt) return
+    if (isRecordingShortcut()) return
     if (isMac ? !meta || control : !control || meta) return
     event.preventDefault()
     webContents.reload()

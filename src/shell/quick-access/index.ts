@@ -8,7 +8,7 @@ import { floatingBall } from './floating-ball'
 import { serveShortcuts } from './shortcuts'
 import { tray } from './tray'
 
-export { registerSavedShortcuts, unregisterShortcuts } from './shortcuts'
+export { isRecordingShortcut, registerSavedShortcuts, unregisterShortcuts } from './shortcuts'
 
 export interface QuickAccess {
   name: 'Tray' | 'Floating ball'

@@ -42,6 +42,9 @@ let status = allUnset()
 let wanted: Shortcuts = {}
 let isRecording = false
 
+/** Every key belongs to the settings dialog at the moment. */
+export const isRecordingShortcut = () => isRecording
+
 function allUnset() {
   const states = SHORTCUT_ACTIONS.map(action => [action, 'unset'])
   return Object.fromEntries(states) as ShortcutRegistrationStatus['status']
