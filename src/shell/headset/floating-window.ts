@@ -80,12 +80,12 @@ const isCurrent = (window: BrowserWindow | undefined): window is BrowserWindow =
 async function create() {
   const stored = file.readSync()
   const { x, y, width, height } = stored
-  const display =
+  const { workArea } =
     x === undefined || y === undefined
       ? screen.getPrimaryDisplay()
       : screen.getDisplayMatching({ x, y, width, height })
   const window = openBareWindow({
-    ...fitBounds(stored, display.workArea),
+    ...fitBounds(stored, workArea),
     ...panel,
     minWidth: MIN_BOUNDS.width,
     minHeight: MIN_BOUNDS.height,

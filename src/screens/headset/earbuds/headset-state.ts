@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { isEarbudConnected } from '@/common/earbud'
 import type {
   BluetoothManagerError,
   HeadsetCapabilities,
@@ -18,10 +19,6 @@ export interface RecorderSession {
   mode?: string
   compressionRatio?: string
 }
-
-/** An earbud that tells no state counts as connected. */
-export const isEarConnected = (state: string | undefined) =>
-  state !== 'unknown' && state !== 'unknow'
 
 /** What the main window knows of the earbuds. */
 export function useHeadsetState() {
@@ -51,7 +48,7 @@ export function useHeadsetState() {
     devices.value.find(({ deviceId }) => deviceId === currentDeviceId.value),
   )
   const isConnectedEar = (side: 'leftState' | 'rightState') =>
-    isConnected.value && !!deviceInfo.value && isEarConnected(deviceInfo.value[side])
+    isConnected.value && !!deviceInfo.value && isEarbudConnected(deviceInfo.value[side])
   const isLeftEarConnected = computed(() => isConnectedEar('leftState'))
   const isRightEarConnected = computed(() => isConnectedEar('rightState'))
   const hasActiveRecorderSession = computed(

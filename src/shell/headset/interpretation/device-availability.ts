@@ -1,9 +1,6 @@
 /** Whether the session's headset is there, with both earbuds. */
+import { isEarbudConnected } from '@/common/earbud'
 import type { HeadsetDeviceInfo, HeadsetSnapshot } from '../../bridge/contract'
-
-/** The headset's two ways to say that an earbud is missing. */
-export const isEarbudConnected = (state: string | undefined) =>
-  !['unknown', 'unknow'].includes(state ?? '')
 
 export class DeviceAvailability {
   #connected = true

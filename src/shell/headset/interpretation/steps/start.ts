@@ -1,10 +1,10 @@
 /** The beginning of a session: the headset must be there, complete and free. */
+import { isEarbudConnected } from '@/common/earbud'
 import type {
   AiSimulCommandResult,
   AiSimulError,
   AiSimulStartOptions,
 } from '../../../bridge/contract'
-import { isEarbudConnected } from '../device-availability'
 import { DiagnosticsLog } from '../diagnostics/diagnostics-log'
 import { summarizeDeviceInfo, summarizeHeadsetSnapshot } from '../diagnostics/headset-summary'
 import { type Engine, LEASE_OWNER } from '../engine'
