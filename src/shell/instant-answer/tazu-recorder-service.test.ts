@@ -172,6 +172,18 @@ it('still records, and says so, when a pause fails', () => {
   expect(recorder.getStatus()).toBe('paused')
 })
 
+it('is ready for the next connection where the last one is lost and the capture does not pause', async () => {
+  start().onLost(new LostConnection('lost', 1006))
+  capture.pause.mockImplementationOnce(() => {
+    throw new Error('busy')
+  })
+  recorder.pauseRecording()
+  const resumed = recorder.resumeRecording()
+  connections[1]!.onOpen()
+  expect(await resumed).toBe(true)
+  expect(events).toEqual(['recording', 'WS_CLOSED', 'paused', 'recording'])
+})
+
 it('keeps a session that it can not end, so that the next try can', async () => {
   const connection = start()
   capture.stop.mockRejectedValueOnce(new Error('held'))

@@ -87,13 +87,17 @@ export class TazuRecorderService {
   pauseRecording() {
     if (this.#status !== 'recording') return tazuLog('pause_rejected', { status: this.#status })
     tazuLog('pause_requested')
+    const { capture, client } = this.#session ?? {}
     try {
-      this.#session?.capture?.pause()
+      capture?.pause()
     } catch (error) {
-      // The sound still flows, and the pages have to show it.
       const message = messageOf(error)
       tazuLog('pause_failed', { message })
-      return this.events.onError({ code: 'PAUSE_FAILED', message })
+      // The sound still flows, and the pages have to show it.
+      if (client?.getConnectionState())
+        return this.events.onError({ code: 'PAUSE_FAILED', message })
+      // Without a connection it reaches nobody, and the session must be ready for the next one.
+      capture?.stop().catch(logHeldCapture)
     }
     this.#setStatus('paused')
   }
@@ -248,10 +252,7 @@ export class TazuRecorderService {
   /** Lets go of the sound at once, and of the connection as soon as it has been told. */
   async #abandon(session?: Session) {
     const stopped = session?.capture?.stop()
-    await Promise.all([
-      stopped?.catch(error => console.error('[Tazu] The capture does not end:', error)),
-      session?.client?.close(),
-    ])
+    await Promise.all([stopped?.catch(logHeldCapture), session?.client?.close()])
   }
 
   #setStatus(status: TazuRecorderStatus) {
@@ -260,3 +261,5 @@ export class TazuRecorderService {
     this.events.onStatusChange(status)
   }
 }
+
+const logHeldCapture = (error: unknown) => console.error('[Tazu] The capture does not end:', error)
