@@ -81,10 +81,11 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     const turn = starts.begin()
     isStarting.value = true
     try {
-      const session = await createInterviewSession({
-        language: options.language === 'en' ? 'en-US' : 'zh-CN',
-        profileId: profileId.value,
-      })
+      const language = options.language === 'en' ? 'en-US' : 'zh-CN'
+      const session = await createInterviewSession(
+        { language, profileId: profileId.value },
+        turn.signal,
+      )
       if (!turn.isLatest) return false
       const started = await tazu?.start({
         ...options,

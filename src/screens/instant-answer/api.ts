@@ -30,8 +30,8 @@ export async function post<Data extends object>(path: string, data: object, sign
   return found
 }
 
-export const checkSensitiveWord = (text: string) =>
-  post<{ passed: boolean; allMatches?: string[] }>('/sensitive-word/check', { text })
+export const checkSensitiveWord = (text: string, signal?: AbortSignal) =>
+  post<{ passed: boolean; allMatches?: string[] }>('/sensitive-word/check', { text }, signal)
 
 export const createSessionContext = (rawText: string, signal?: AbortSignal) =>
   post<{ contentId: string }>('/session-context/create', { rawText }, signal)
@@ -45,10 +45,12 @@ export const retrySessionContext = (
 ) =>
   post<{ contentId: string; remainingRetries: number }>('/session-context/retry', content, signal)
 
-export const confirmSessionContext = (content: { contentId?: string; confirmedText: string }) =>
-  post<{ profileId?: string }>('/session-context/confirm', content)
+export const confirmSessionContext = (
+  content: { contentId?: string; confirmedText: string },
+  signal?: AbortSignal,
+) => post<{ profileId?: string }>('/session-context/confirm', content, signal)
 
-export const createInterviewSession = (session: {
-  language: 'zh-CN' | 'en-US'
-  profileId: string
-}) => post<InterviewSession>('/sessions', session)
+export const createInterviewSession = (
+  session: { language: 'zh-CN' | 'en-US'; profileId: string },
+  signal?: AbortSignal,
+) => post<InterviewSession>('/sessions', session, signal)

@@ -48,7 +48,7 @@ export function usePreparation() {
     const turn = steps.begin()
     isCheckingSensitive.value = true
     try {
-      const { passed, allMatches = [] } = await checkSensitiveWord(trimmed)
+      const { passed, allMatches = [] } = await checkSensitiveWord(trimmed, turn.signal)
       if (!turn.isLatest) return false
       if (passed) question.value = trimmed
       else toast.warning(text(allMatches.length ? 'sensitiveDetected' : 'sensitiveDetectedGeneric'))
@@ -118,7 +118,7 @@ export function usePreparation() {
     isConfirming.value = true
     try {
       const contentId = currentContentId.value || undefined
-      const confirmed = await confirmSessionContext({ contentId, confirmedText })
+      const confirmed = await confirmSessionContext({ contentId, confirmedText }, turn.signal)
       if (!turn.isLatest) return false
       if (!confirmed.profileId) throw new Error('The service named no profile')
       profileId.value = confirmed.profileId

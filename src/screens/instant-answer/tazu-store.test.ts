@@ -155,6 +155,8 @@ describe('a session', () => {
     service.createInterviewSession.mockReturnValueOnce(new Promise(resolve => (answer = resolve)))
     const started = store.startRecording(options)
     await store.stopRecording()
+    // Nobody is to be told of a service that stays silent.
+    expect(service.createInterviewSession.mock.lastCall![1].aborted).toBe(true)
     answer({ sessionId: 'one', wsPath: '/answers' })
     expect(await started).toBe(false)
     expect(shell.start).not.toHaveBeenCalled()
@@ -306,7 +308,7 @@ describe('the framework', () => {
     expect(await store.confirmFramework()).toBe(false)
     service.confirmSessionContext.mockResolvedValueOnce({ profileId: 'p' })
     expect([await store.confirmFramework(), store.profileId]).toEqual([true, 'p'])
-    expect(service.confirmSessionContext).toHaveBeenLastCalledWith({
+    expect(service.confirmSessionContext.mock.lastCall![0]).toEqual({
       contentId: 'first',
       confirmedText: 'Edited ',
     })

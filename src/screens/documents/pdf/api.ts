@@ -52,8 +52,10 @@ export const fileConvertSubmit = (data: { fileId: string }) => post('convert/sub
 export const pdfMergeSubmit = (data: { files: PdfMergeFile[] }) => post('merge/submit', data)
 export const pdfSplitSubmit = (data: { files: PdfSplitFile[] }) => post('split/submit', data)
 
-export const fileConvertList = (data: { pageSize: number; pageNumber: number }) =>
-  request<PagedReply<FormatConvertRecord>>(call('convert/list', data))
+export const fileConvertList = (
+  data: { pageSize: number; pageNumber: number },
+  signal?: AbortSignal,
+) => request<PagedReply<FormatConvertRecord>>({ ...call('convert/list', data), signal })
 export const fileConvertDetail = (data: { recordId: string }) =>
   post<{ fileUrl: string }>('convert/detail', data)
 export const fileConvertDelete = (data: { recordId: string }) => post('convert/delete', data)

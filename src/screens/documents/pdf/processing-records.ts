@@ -46,7 +46,7 @@ export function useFormatConvertRecord() {
     const turn = loads.begin()
     try {
       const page = { pageSize: PAGE_SIZE, pageNumber: pageNumber.value }
-      const reply = await fileConvertList(page)
+      const reply = await fileConvertList(page, turn.signal)
       if (!turn.isLatest) return
       const records = dataOf(reply) ?? []
       const { total = 0 } = reply
