@@ -304,7 +304,7 @@ describe('the account menu', () => {
       message.text().startsWith('stopped: logout, signed in'),
     )
     await button(PERSONAL).click()
-    await page.getByRole('menuitem', { name: 'Log out' }).click()
+    await page.getByRole('menuitem', { name: 'Log out' }).dblclick()
     await stopped
     await button('Log in/Register').waitFor()
     await expect.poll(path).toBe('/text-translate')

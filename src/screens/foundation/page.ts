@@ -6,7 +6,7 @@ import { buildEnv, requiredEnv } from '@/common/build-env'
 import { I18N_ASSETS_KEY, i18n, i18nAssets, isMac } from './locales'
 import { configureRequest, signVerifyDecrypt } from './request'
 import { useUserStore } from './user-store'
-import { keepOpenOnDoubleClick } from './widgets/double-clicks'
+import { holdSecondClicks } from './widgets/double-clicks'
 import { keepPlaceOfFocus } from './widgets/place-of-focus'
 
 export interface PageOptions {
@@ -41,7 +41,7 @@ export function createPage(root: Component, { router, whiteList = [] }: PageOpti
     document.documentElement.lang = i18n.global.locale.value
   })
   keepPlaceOfFocus()
-  keepOpenOnDoubleClick()
+  holdSecondClicks()
   const page = createApp(root)
   page.use(createPinia())
   page.use(i18n)

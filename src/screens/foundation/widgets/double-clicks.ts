@@ -1,13 +1,24 @@
 /** The grounds of dialogs and drawers, a click on which closes them. */
 const VEIL = '.el-overlay, .el-overlay-dialog'
+/** Menus and panels, which a choice closes at once. */
+const PANEL = '[popover]'
 
-/** Keeps open what the first half of a double click has opened, though the second half meets its veil. */
-export function keepOpenOnDoubleClick() {
+/**
+ * The second half of a double click can meet something else than the first: the veil of a dialog that has
+ * opened, and would close again, or what lay below a menu that has closed. There it does nothing.
+ */
+export function holdSecondClicks() {
+  let wasInPanel = false
   addEventListener(
     'click',
     event => {
       const { detail, target } = event
-      if (detail > 1 && target instanceof Element && target.matches(VEIL)) event.stopPropagation()
+      if (!(target instanceof Element)) return
+      const isInPanel = target.closest(PANEL) !== null
+      if (detail > 1 && (target.matches(VEIL) || (wasInPanel && !isInPanel))) {
+        event.preventDefault()
+        event.stopPropagation()
+      } else wasInPanel = isInPanel
     },
     true,
   )
