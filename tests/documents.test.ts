@@ -405,14 +405,14 @@ describe('PDF tools', () => {
   it('forget the records of a user who signs out while they load', async () => {
     const path = '/business/v1/doc/convert/list'
     const release = app.service.hold(path)
-    const answered = page.waitForResponse(`**${path}`)
+    const ended = page.waitForEvent('requestfailed', request => request.url().endsWith(path))
     await open('/format-convert')
     const lists = () => app.service.requests(path).length
     await until(() => expect(lists()).toBe(1))
     const user = await store<{ logout(): Promise<void> }>(page, 'userLogin')
     await user.evaluate(user => user.logout())
+    await ended
     release()
-    await answered
     await page.locator('main').getByRole('button', { name: 'Records' }).click()
     await message('No Records')
     expect(lists()).toBe(1)
