@@ -64,7 +64,7 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
       console.warn('[HeadsetStore] automatic headset connection failed:', error)
     }
     isAttempting = false
-    if (session === own) return lookAgain(own)
+    if (session === own) return lookAgain()
     // Another session has begun meanwhile, and has had no attempt of its own.
     if (session) session.hasConnected = false
     schedule(0)
@@ -101,16 +101,15 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
 
   async function showConnection() {
     const own = session
-    if (!own || !known.isConnected.value || own.told === 'connection') return
-    own.told = 'connection'
+    if (!own || !known.isConnected.value) return
     try {
       if (!known.deviceInfo.value) await actions.getDeviceInfo()
     } catch (error) {
-      if (own.told === 'connection') own.told = undefined
       console.warn('[HeadsetStore] headset information failed:', error)
-      return
+      lookAgain()
     }
-    if (session !== own || !known.isConnected.value) return
+    if (session !== own || !known.isConnected.value || own.told === 'connection') return
+    own.told = 'connection'
     const { leftBattery, rightBattery, caseBattery } = known.deviceInfo.value ?? {}
     notices.showHeadsetMode({ leftBattery, rightBattery, caseBattery })
   }
@@ -126,19 +125,22 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
     if (!session?.hasConnected || known.isConnected.value || isReconnecting || actions.isBusy())
       return
     isReconnecting = true
-    const own = session
     try {
       await actions.connect(device.deviceId)
     } catch (error) {
       console.warn('[HeadsetStore] headset reconnect failed:', error)
     }
     isReconnecting = false
-    lookAgain(own)
+    lookAgain()
   }
 
-  /** Earbuds that were lost during an attempt may not offer themselves again: it goes on as at the beginning. */
-  function lookAgain(own: Session) {
-    if (!known.isConnected.value) own.hasConnected = false
+  /**
+   * Earbuds that were lost during an attempt may not offer themselves again, nor tell by themselves what they
+   * were asked in vain: it goes on as at the beginning.
+   */
+  function lookAgain() {
+    const isComplete = known.isConnected.value && known.deviceInfo.value
+    if (session && !isComplete) session.hasConnected = false
     schedule()
   }
 

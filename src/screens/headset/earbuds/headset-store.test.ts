@@ -213,6 +213,37 @@ describe('connects by itself', () => {
     expect(store.isConnected).toBe(true)
   })
 
+  it('says that earbuds are back that do not tell about themselves at once, and asks them again', async () => {
+    const { store, notices } = create()
+    store.startAutoConnect()
+    await settled()
+    leave()
+    expect(notices).toMatchObject({ visible: true, type: 'headset-reconnecting' })
+    headset.getDeviceInfo.mockRejectedValueOnce(new Error('busy'))
+    arrive()
+    await settled()
+    expect(notices.type).toBe('headset-mode')
+    await vi.advanceTimersByTimeAsync(RETRY)
+    expect(store.isLeftEarConnected).toBe(true)
+  })
+
+  it('looks again for earbuds that were lost while another user signed in', async () => {
+    const { store } = create()
+    store.startAutoConnect()
+    await settled()
+    leave()
+    const workState = later<object>()
+    headset.getWorkState.mockReturnValueOnce(workState.promise)
+    emit('deviceReconnectAvailable', device)
+    store.startAutoConnect()
+    await settled()
+    leave()
+    emit('deviceReconnectAvailable', device)
+    workState.resolve({ state: 4 })
+    await vi.advanceTimersByTimeAsync(RETRY)
+    expect(store.isConnected).toBe(true)
+  })
+
   it('stops with the login, and begins anew when the next one follows during an attempt', async () => {
     const answer = later<(typeof device)[]>()
     headset.refresh.mockResolvedValueOnce([]).mockReturnValueOnce(answer.promise)
