@@ -1,7 +1,7 @@
 /** The grounds of dialogs and drawers, a click on which closes them. */
 const VEIL = '.el-overlay, .el-overlay-dialog'
-/** Menus and panels, which a choice closes at once. */
-const PANEL = '[popover]'
+/** Menus, selectors and panels, which a choice closes at once. */
+const PANEL = '[popover], [role="listbox"]'
 
 /**
  * The second half of a double click can meet something else than the first: the veil of a dialog that has

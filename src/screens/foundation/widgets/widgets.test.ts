@@ -2,6 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import DrpSelect from './DrpSelect.vue'
+import { holdSecondClicks } from './double-clicks'
 import IconButton from './IconButton.vue'
 
 const options = [
@@ -44,6 +45,20 @@ test('a choice is reported and closes the menu, by mouse and by keyboard', async
   expect(wrapper.emitted('update:modelValue')).toEqual([['en'], ['en']])
   expect(itemClick.mock.calls).toEqual([['en'], ['en']])
   expect(wrapper.find('.menu').exists()).toBe(false)
+})
+
+test('a double click on a choice does nothing to what lies below the menu', async () => {
+  holdSecondClicks()
+  const onClick = vi.fn()
+  const below = mount(IconButton, { attrs: { onClick }, attachTo: document.body })
+  mounted.push(below)
+  const wrapper = select()
+  await wrapper.get('.box').trigger('click')
+  await wrapper.findAll('.option')[1]!.trigger('click', { detail: 1 })
+  await below.trigger('click', { detail: 2 })
+  expect(onClick).not.toHaveBeenCalled()
+  await below.trigger('click', { detail: 1 })
+  expect(onClick).toHaveBeenCalledOnce()
 })
 
 test('a disabled selector stays closed', async () => {
