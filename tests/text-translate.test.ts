@@ -260,7 +260,12 @@ it('does nothing for whoever signs in that another user has asked for or written
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 
   await translate('你好')
+  await button('History').click()
+  await page.getByRole('article').hover()
+  await page.getByRole('article').getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('dialog').waitFor()
   await expire()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await button('Bookmark').click()
   await page.getByRole('dialog').waitFor()
   app.service.reset()
