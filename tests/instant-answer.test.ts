@@ -160,6 +160,19 @@ it('asks before the application closes over a session, and ends it properly on a
   expect(service.control.interviews.history()).toHaveLength(1)
 })
 
+it('ends a session properly that a page has left just before the application closes', async () => {
+  await startSession()
+  const [socket] = service.control.sockets(SOCKET)
+  const goOn = socket!.stall()
+  await until(() => expect(captureOf(app).sound().length).toBeGreaterThan(32_000))
+  await page.reload()
+  await app.shell.quit()
+  expect(await Promise.race([app.exited, wait(1500, 'still there')])).toBe('still there')
+  goOn()
+  await app.exited
+  expect(service.control.interviews.history()).toHaveLength(1)
+})
+
 it('begins anew, in the language chosen now, where the service has ended the session with an error', async () => {
   service.control.interviews.say([])
   await startSession()

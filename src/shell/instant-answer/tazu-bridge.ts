@@ -9,6 +9,8 @@ import type { TazuServerEvent } from './server-event'
 import { TazuRecorderService } from './tazu-recorder-service'
 
 let service: TazuRecorderService | undefined
+/** Sessions whose last words are still on their way. */
+let ending: Promise<unknown> = Promise.resolve()
 
 function getTazuRecorderService() {
   service ??= new TazuRecorderService({
@@ -87,8 +89,8 @@ export function stopTazuWithPage(main: BrowserWindow) {
   main.on('closed', stop)
 }
 
-export async function destroyTazuRecorderService() {
-  const ended = service
+export function destroyTazuRecorderService() {
+  ending = Promise.all([ending, service?.destroy()])
   service = undefined
-  await ended?.destroy()
+  return ending
 }
