@@ -5,7 +5,7 @@ import { conversation } from '../native/stand-ins/conversation'
 import { type Service, startService } from '../service/server'
 import { type App, launch } from './app'
 import { headsetOf } from './headset'
-import { signIn, startTask } from './page-stores'
+import { minimize, signIn, startTask } from './page-stores'
 import { until } from './until'
 
 const PHONE = '13800000001'
@@ -188,8 +188,13 @@ it('can be stopped while the service does not answer its start', async () => {
 it('says why nothing begins with the meeting when the login has run out meanwhile', async () => {
   headset.set({ isInMeeting: false })
   await start()
+  minimize(page)
+  const isInSight = async () =>
+    (await app.shell.windows()).find(({ url }) => url.includes('main'))!.visible
+  await until(async () => expect(await isInSight()).toBe(false))
   service.control.accounts.expire(PHONE)
   headset.set({ isInMeeting: true })
+  await until(async () => expect(await isInSight()).toBe(true))
   await shown('Login information expired. Log in again.')
   await until(async () => expect(await floatingWindows()).toEqual([]))
 })

@@ -81,7 +81,11 @@ const tellFloatingWindow = (visible: boolean) => tellWindows({ type: 'floatingWi
 
 function tellWindows(event: AiSimulSessionEvent) {
   broadcast('aiSimultaneousInterpretation.onEvent', event)
-  if (event.type === 'error' && deviceLosses.includes(event.error.code))
+  // The floating window, which may be all that is in sight, goes with a session that can't go on.
+  if (
+    event.type === 'error' &&
+    (deviceLosses.includes(event.error.code) || !event.error.recoverable)
+  )
     focusMainWindowForAiSimulPrompt()
   if (event.type !== 'status') return
   // Also without an end, where a session that has waited for its meeting could not begin.
