@@ -22,5 +22,5 @@ export function useRunning() {
     }
   }
 
-  return { run, isRunning }
+  return { run, isRunning, running }
 }

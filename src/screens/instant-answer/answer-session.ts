@@ -56,6 +56,8 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
   const qaList = ref<TazuQaItem[]>([])
   const errorMessage = ref('')
   const abnormalStatus = ref<'network' | 'empty'>()
+  /** Of the last session that was made. */
+  const currentRecordingOptions = ref<RecordingOptions>()
   const isStarting = ref(false)
   /** The shell has a session. After a start that failed the status is "paused" without one. */
   const isLive = ref(false)
@@ -87,6 +89,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
         turn.signal,
       )
       if (!turn.isLatest) return false
+      currentRecordingOptions.value = options
       const started = await tazu?.start({
         ...options,
         recordType: SYSTEM_SOUND,
@@ -317,6 +320,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     qaList,
     errorMessage,
     abnormalStatus,
+    currentRecordingOptions,
     isStarting,
     isResuming,
     isLive,
