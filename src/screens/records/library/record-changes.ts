@@ -51,14 +51,14 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     return async (...args: Args): Promise<RecordOutcome> => {
       const isTooSoon = performance.now() - lastCall < QUIET
       lastCall = performance.now()
-      const { currentState } = lists
-      if (isTooSoon || currentState.loading) return 'dropped'
-      currentState.loading = true
+      const state = lists.currentState.value
+      if (isTooSoon || state.loading) return 'dropped'
+      state.loading = true
       const own = run(args)
       latest = own
       const outcome = await own
       // After another search the next one may be running already.
-      if (latest === own) currentState.loading = false
+      if (latest === own) state.loading = false
       return outcome
     }
   }
@@ -70,7 +70,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
   }
 
   const loadNextPage = guarded(async () => {
-    const { hasMore, list } = lists.currentState
+    const { hasMore, list } = lists.currentState.value
     if (!hasMore || list.length === 0) return 'dropped'
     await lists.loadPage()
     return 'done'
@@ -78,7 +78,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
 
   /** Who has come to the list's end scrolls no further: what is being changed there is waited for. */
   async function loadMore() {
-    if (lists.currentState.loading && !lists.pageLoading.value) await latest
+    if (lists.currentState.value.loading && !lists.pageLoading.value) await latest
     return loadNextPage()
   }
 

@@ -40,7 +40,9 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     hasMore: true,
     isFailed: false,
   })
-  const currentState = reactive(newList())
+  const historyState = reactive(newList())
+  const favorState = reactive(newList())
+  const currentState = computed(() => (listType.value === 'history' ? historyState : favorState))
   const firstLoad = ref(true)
   const pageLoading = ref(false)
   const searchParams = reactive({
@@ -49,8 +51,8 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     createTimeEnd: '',
   })
 
-  const recordList = computed(() => currentState.list)
-  const hasMore = computed(() => currentState.hasMore)
+  const recordList = computed(() => currentState.value.list)
+  const hasMore = computed(() => currentState.value.hasMore)
 
   const searches = useLatestOnly()
   let turn = searches.begin()
@@ -65,7 +67,7 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
     turn = searches.begin()
     isCleared = false
     const { signal } = turn
-    Object.assign(currentState, newList())
+    Object.assign(currentState.value, newList())
     const span = windows[filters.timeFilter.value]
     searchParams.searchKey = filters.searchKey.value
     searchParams.createTimeStart = span ? `${Date.now() - span}` : ''
@@ -83,25 +85,25 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
   /** The page behind the last entry, or as many records as are asked for. */
   async function loadPage(count = PAGE_SIZE) {
     const own = turn
-    const last = currentState.list.at(-1)
+    const state = currentState.value
+    const last = state.list.at(-1)
     pageLoading.value = true
-    currentState.isFailed = false
+    state.isFailed = false
     try {
       const reply = await fetchPage(last, count, own.signal)
       if (!own.isLatest) return
       const page = dataOf(reply) ?? []
       const { total } = reply
       // The entry behind which the page was asked for may be gone, and nothing follows what is gone.
-      if (page.length === 0 && last && !currentState.list.includes(last)) {
+      if (page.length === 0 && last && !state.list.includes(last)) {
         await loadPage(count)
         return
       }
       append(page)
-      currentState.hasMore =
-        page.length > 0 && (total ? page.length < total : isFullPage(page, count))
+      state.hasMore = page.length > 0 && (total ? page.length < total : isFullPage(page, count))
     } catch (error) {
       if (!own.isLatest) return
-      currentState.isFailed = true
+      state.isFailed = true
       showRequestFailure(error)
     } finally {
       if (own.isLatest) pageLoading.value = false
@@ -139,23 +141,25 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
   }
 
   function append(page: TranslationRecord[]) {
-    const known = new Set(currentState.list.map(identityOf))
+    const { list } = currentState.value
+    const known = new Set(list.map(identityOf))
     for (const record of page) {
       const identity = identityOf(record)
       if (!identity || known.has(identity)) continue
       known.add(identity)
       normalizeRecord(record, isAiSimulList.value)
       if (listType.value === 'history' && record.scene === 'doc') showProgress(record)
-      currentState.list.push(record)
+      list.push(record)
     }
   }
 
   /** Takes out what is there of these entries, and fills the first page up again. */
   function remove(records: readonly TranslationRecord[]) {
+    const state = currentState.value
     const gone = new Set(records.map(identityOf))
-    const left = currentState.list.filter(record => !gone.has(identityOf(record)))
-    if (left.length === currentState.list.length) return
-    currentState.list = left
+    const left = state.list.filter(record => !gone.has(identityOf(record)))
+    if (left.length === state.list.length) return
+    state.list = left
     if (left.length < PAGE_SIZE) void loadPage(PAGE_SIZE - left.length)
   }
 
@@ -174,12 +178,15 @@ export function createRecordLists(filters: Filters, onSearched: () => void) {
   function clear() {
     turn = searches.begin()
     isCleared = true
-    Object.assign(currentState, newList())
+    Object.assign(historyState, newList())
+    Object.assign(favorState, newList())
     firstLoad.value = true
     pageLoading.value = false
   }
 
   return {
+    historyState,
+    favorState,
     firstLoad,
     pageLoading,
     searchParams,

@@ -218,6 +218,8 @@ export interface BoundDeviceOption {
   /** Product name and device id with a space between them: the device's identity in the library. */
   label: string
   value: string
+  /** As the service describes it, under the name that the library knows. */
+  exProps: TransDeviceSummary
 }
 
 /** The product name may hold spaces of its own, the id has none. */
@@ -239,7 +241,7 @@ export function deviceOptionsOf(devices: readonly TransDeviceSummary[]): BoundDe
     const productName = isA5 ? globalLocaleMsg('dataCenter.qzfdualyj2') : device.productName
     if (!offered.includes(productName)) return []
     const label = `${productName} ${device.deviceId}`
-    return [{ label, value: label }]
+    return [{ label, value: label, exProps: { ...device, productName } }]
   })
 }
 
