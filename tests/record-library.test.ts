@@ -372,6 +372,23 @@ function files() {
 }
 
 describe('an interpretation', () => {
+  it('keeps its menu open for a pointer that leaves the card on its way there', async () => {
+    addRecords(1, { title: 'A talk' }, 'simul')
+    await open('?type=simul')
+    await card('A talk').getByRole('button', { name: 'More' }).click()
+    await page.getByRole('menuitem', { name: 'Export Simul' }).hover()
+    const beside = page.getByRole('menuitem', { name: 'Export Document' })
+    await beside.waitFor()
+    const left = (await card('A talk').boundingBox())?.x ?? 0
+    await page.mouse.move(left - 4, 300)
+    await beside.hover()
+    // The card would take its menu away after half a second.
+    await page.waitForTimeout(700)
+    expect(await beside.isVisible()).toBe(true)
+    await page.mouse.move(600, 600)
+    await beside.waitFor({ state: 'hidden' })
+  })
+
   it('is saved under its title, byte for byte, whatever the title holds', async () => {
     addRecords(1, { title: '价目: spring/summer?', type: 3 }, 'simul')
     await open('?type=ai-simul')
