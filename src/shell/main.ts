@@ -96,23 +96,18 @@ function onActivate() {
 
 /** Longer than any feature needs for its last words. */
 const RELEASE_LIMIT = 15_000
-let releasing: Promise<unknown> | undefined
+let releasing: Promise<unknown> = Promise.resolve()
 
 function cleanUp() {
   if (!isAppQuitAllowed()) return
-  const ends = Promise.all(releases.map(attempt))
-  releasing = ends
-  void ends.then(() => {
-    if (releasing === ends) releasing = undefined
-  })
+  releasing = Promise.all(releases.map(attempt))
   setMainWindow(undefined)
 }
 
 /** The end of the application must not cut off a record whose last words are still on their way. */
 async function waitForReleases(event: Event) {
-  finishJsonFiles()
-  if (!releasing) return
   event.preventDefault()
+  finishJsonFiles()
   await waitAtMost(RELEASE_LIMIT, releasing)
   app.exit()
 }
