@@ -1,8 +1,8 @@
 /** Bytes before the ending. File systems take little more, and a browser drops a longer name altogether. */
 const LONGEST_NAME = 200
 const UNFIT = /[\\/:*?"<>|\p{Cc}]/gu
-/** Names that Windows keeps for devices, whatever ending they have. */
-const DEVICES = /^(con|prn|aux|nul|com\d|lpt\d)$/i
+/** Names that Windows keeps for devices, whatever follows after a dot. */
+const DEVICES = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
 
 /** A name that every file system takes for what a user or a server has called a file. */
 export function fittingName(name: string) {
