@@ -153,9 +153,13 @@ it('names the earbud that a pause began with, also when it is back before the pa
   headset.set({ right: false, slow: { 'recorder.pause': 3000 } })
   await until(async () => expect((await snapshot()).status).toBe('pausing'))
   headset.set({})
-  await page.getByRole('dialog', { name: 'Right earbud disconnected' }).waitFor()
+  const dialog = page.getByRole('dialog', { name: 'Right earbud disconnected' })
+  await dialog.waitFor()
   await panel.waitFor({ state: 'hidden' })
   expect((await snapshot()).canResume).toBe(true)
+  headset.set({ isInReach: false })
+  await page.getByRole('dialog', { name: 'Vessla Buds disconnected' }).waitFor()
+  await dialog.waitFor({ state: 'hidden' })
 })
 
 it('keeps the words when the network is lost, and tells of microphones that stay open', async () => {
