@@ -257,6 +257,16 @@ it('saves a recording and a translation, byte for byte', async () => {
   )
 })
 
+it('shows that an export is under way', async () => {
+  await open('sample-2-3', talks)
+  const release = app.service.hold(`${API}/exportSimulRecordText`, { code: '000001' })
+  await button('Export Simul').click()
+  await drawer().getByRole('menuitem', { name: 'Export Document' }).click()
+  await button('Exporting').waitFor()
+  release()
+  await button('Export Simul').waitFor()
+})
+
 it("blames the network for a recording that can't be fetched", async () => {
   await open('sample-2-2', talks)
   const record = app.service.records.history(userid).find(it => it.recordId === 'sample-2-2')
@@ -373,7 +383,10 @@ describe('a document', () => {
     const failed = { srcConvertStatus: 'failed', targetConvertStatus: 'failed' }
     app.service.records.change(userid, recordId, failed)
     await open(recordId, files)
+    const release = app.service.hold(`${API}/doc/submitConvert`)
     await pane('Original').getByRole('button', { name: 'Retry' }).click()
+    await pane('Original').getByRole('button', { name: 'Retry' }).waitFor({ state: 'detached' })
+    release()
     await until(() => expect(asked('doc/submitConvert')).toHaveLength(2))
     await passTime('documents', 2000)
     await pane('Original').locator('canvas').first().waitFor()

@@ -74,6 +74,9 @@ export function useDocumentConversion(record: () => RecordDetail) {
 
   async function submit() {
     const own = restart()
+    // Tried again, a side is loading until the answer is there.
+    for (const side of sides)
+      if (panes[side].converStatus === 'failed') panes[side].converStatus = ''
     try {
       const data = dataOf(await docTransPdfConvert({ recordId: recordId.value }))
       if (!own.isLatest) return
