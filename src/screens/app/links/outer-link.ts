@@ -1,15 +1,21 @@
 import { holdLogin } from '../../foundation/belongings'
 import { isDesktopApp } from '../../foundation/bridge'
+import { useClickGuard } from '../../foundation/click-guard'
 import { type ApiReply, dataOf, request } from '../../foundation/request'
 import { useUserStore } from '../../foundation/user-store'
 
 const PLACEHOLDER = 'LOGIN_TOKEN'
 
+/** Each click would open another tab of the browser. */
+const guard = useClickGuard()
+
 /**
  * Opens a link to another web service of ours. Where the link leaves room for a one-time login
  * token, signed-in users arrive signed in, and everybody else at the link's plain "location".
  */
-export async function openOutterLink(url: string) {
+export const openOutterLink = (url: string) => guard(() => follow(url), url)
+
+async function follow(url: string) {
   const query = new URL(url).searchParams
   if (!query.get('token') || !url.includes(PLACEHOLDER)) {
     window.open(url)
