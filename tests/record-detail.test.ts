@@ -55,6 +55,14 @@ const talks = 'platform=web&type=simul'
 const dialogues = 'platform=web&type=ai-simul'
 const files = 'platform=web&type=doc'
 
+it('opens from the address also when the list comes only at the second try', async () => {
+  app.service.next(`${API}/webTextRecordList`, { code: '500000' })
+  const opened = open('sample-0-3', texts)
+  await page.locator('.waterfall').getByRole('button', { name: 'Retry' }).click()
+  await opened
+  expect(await shownId()).toBe('sample-0-3')
+})
+
 describe('stepping', () => {
   it('walks past the loaded page along the neighbours of the list', async () => {
     await open('sample-0-59', texts)

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { type App, launch } from '../app'
 import { signIn, store } from '../page-stores'
-import type { Figure } from './figure'
+import { type Figure, median } from './figure'
 import { longestFrame } from './frames'
 
 const PHONE = '13800000001'
@@ -68,7 +68,9 @@ const measured =
 export const libraryFrames: Figure = {
   name: 'longest frame while the wheel turns in the record library with 5,000 records, against 60',
   aim: 'no frame over 50 ms',
-  rounds: 2,
+  // Garbage is collected in some.
+  rounds: 3,
+  summary: median,
   prepare: measured(async ({ page }) => {
     const frames = async (count: number) => {
       await load(page, count)
