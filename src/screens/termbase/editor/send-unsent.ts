@@ -33,12 +33,14 @@ export async function sendKept(glossary: Glossary) {
   if (isOpen(baseId) || unsent.of(glossary).length === 0) return true
   const state = await findBase(baseId)
   if (user.account !== account || isOpen(baseId)) return true
+  if (state === 'out of reach') return false
   const terms = unsent.of(glossary)
   if (state === 'deleted') {
     tellLost(terms.filter(({ isUnwanted }) => !isUnwanted))
     unsent.forget(terms)
+    return true
   }
-  if (state !== 'there' || !terms.some(({ isDue }) => isDue)) return state !== 'out of reach'
+  if (!terms.some(({ isDue }) => isDue)) return true
   const isSent = await send(glossary)
   if (user.account === account) void useTerminologyBaseListStore().refreshBaseList()
   return isSent

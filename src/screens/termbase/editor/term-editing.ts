@@ -105,6 +105,7 @@ export function useTermEditing(editor: TermEditor) {
     while (submission?.sent) {
       if (row[column] === submission.sent[column]) return
       // Nothing else is waited for: the page may be gone with the next moment.
+      kept.keep(glossary, row, 'sent')
       await submission.end
       submission = newTerms.submissionOf(row)
     }

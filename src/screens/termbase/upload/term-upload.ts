@@ -107,7 +107,7 @@ export function useTermUpload(face: UploadFace) {
     try {
       await pollExtractTaskStatus(recordId, started)
     } catch (error) {
-      if (!started.end) showFailure(error)
+      if (!started.end) tellFailure(error)
     }
     started.recordId = undefined
   }
