@@ -4,7 +4,7 @@ import type { RecordOutcome } from './record-changes'
 import { type RecordPlace, reportBookmark, reportLibraryEvent } from './record-events'
 import { isNeverTranslated, type TranslationRecord } from './record-model'
 
-export interface RecordHost {
+interface RecordHost {
   place: RecordPlace
   /** The record as it is shown now. */
   record: () => TranslationRecord | undefined
