@@ -263,7 +263,14 @@ it('gives the Dock of macOS back after it has covered several displays', async (
       })
       expect(await mac.shell.isDockHidden()).toBe(true)
       if (end === 'crashed') await mac.shell.crash('displayId=1')
-      else await page.evaluate(() => desktopBridge.screenshot.claimSelection(2))
+      else {
+        await page.evaluate(() => desktopBridge.screenshot.claimSelection(2))
+        // Longer than an overlay waits for its page before it shows.
+        await page.waitForTimeout(1000)
+        expect(await mac.shell.windows()).not.toContainEqual(
+          expect.objectContaining({ visible: true, url: expect.stringContaining('displayId=1') }),
+        )
+      }
       await page.evaluate(() => desktopBridge.screenshot.close())
       await until(() => expect(overlays()).toEqual([]))
       expect(await mac.shell.isDockHidden()).toBe(false)

@@ -15,7 +15,7 @@ export interface OverlayWindow {
   window: BrowserWindow
   /** The picture is on its way to the page. */
   reveal(): void
-  /** Does nothing once the window is visible. */
+  /** Does nothing the second time. */
   show(): void
 }
 
@@ -36,8 +36,11 @@ export function openOverlayWindow(display: Display): OverlayWindow {
   window.setBounds(display.bounds)
 
   const isOverFullScreen = mainWindow()?.isFullScreen() ?? false
+  let isShown = false
   function show() {
-    if (window.isDestroyed() || window.isVisible()) return
+    // One that has hidden until the others are closed must not come back.
+    if (window.isDestroyed() || isShown) return
+    isShown = true
     if (isMac) {
       coverDisplay(window)
       if (!isOverFullScreen) showOverFullScreen(window)
