@@ -4,8 +4,8 @@ const VEIL = '.el-overlay, .el-overlay-dialog'
 const PANEL = '[popover], [role="listbox"]'
 
 /**
- * The second half of a double click can meet something else than the first: the veil of a dialog that has
- * opened, and would close again, or what lay below a menu that has closed. There it does nothing.
+ * Keeps the second half of a double click from doing harm: from closing the dialog that the first has
+ * opened, from reaching what lay below a menu that has closed, and from opening a link once more.
  */
 export function holdSecondClicks() {
   let wasInPanel = false
@@ -15,7 +15,8 @@ export function holdSecondClicks() {
       const { detail, target } = event
       if (!(target instanceof Element)) return
       const isInPanel = target.closest(PANEL) !== null
-      if (detail > 1 && (target.matches(VEIL) || (wasInPanel && !isInPanel))) {
+      const isBelowPanel = wasInPanel && !isInPanel
+      if (detail > 1 && (isBelowPanel || target.matches(VEIL) || target.closest('a'))) {
         event.preventDefault()
         event.stopPropagation()
       } else wasInPanel = isInPanel
