@@ -456,6 +456,11 @@ describe('the editor', () => {
     await openBase('我的', [['一', 'one']])
     const answer = app.service.hold(`${PATH}exportHotwordBase`)
     await button('Export').click()
+    const refuse = app.service.hold(`${PATH}updateHotwordBase`, { code: '610016' })
+    await button('Rename').click()
+    await page.getByRole('textbox', { name: 'Rename' }).fill('他的')
+    await button('Confirm').click()
+    await until(() => expect(app.service.requests(`${PATH}updateHotwordBase`)).toHaveLength(1))
     const phone = '13800000059'
     const next = app.service.accounts.signIn(phone).userid
     app.service.termbases.add(next, '别人的', [])
@@ -463,7 +468,9 @@ describe('the editor', () => {
     await button('别人的').waitFor()
     expect(await page.getByText('我的').count()).toBe(0)
     answer()
+    refuse()
     await page.waitForTimeout(1000)
+    expect(await page.getByText('Duplicate Name').count()).toBe(0)
     expect(existsSync(join(app.downloads, '我的.xlsx'))).toBe(false)
   })
 

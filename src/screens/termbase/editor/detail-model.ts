@@ -218,6 +218,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
 
   /** Tells why a change was refused, and finds out what has become of the termbase. */
   async function handleRefusal(error: unknown): Promise<never> {
+    if (!isSameAccount()) throw error
     if (isOperationManaged(error)) await refreshOperationManagedState()
     if (isRefusal(error, FULL)) await loadBaseInfo()
     const isOnlyFrozen = isFrozen(baseDetail.value) && !isManaged(baseDetail.value)
