@@ -198,8 +198,8 @@ it('says why nothing begins with the meeting when the login has run out meanwhil
   await until(async () => expect(await isInSight()).toBe(false))
   service.control.accounts.expire(PHONE)
   headset.set({ isInMeeting: true })
-  await until(async () => expect(await isInSight()).toBe(true))
   await shown('Login information expired. Log in again.')
+  await until(async () => expect(await isInSight()).toBe(true))
   await until(async () => expect(await floatingWindows()).toEqual([]))
 })
 

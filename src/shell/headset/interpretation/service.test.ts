@@ -161,7 +161,7 @@ it.each([
   'keeps a session that pauses because %s, though the service confirms no end',
   async (_, cause, pause) => {
     await rig.run()
-    rig.cloud.confirms = false
+    rig.cloud.confirmsPauses = false
     void pause()
     await rig.pass(5 * 60_000 + 9000)
     expect(rig.service.getSnapshot()).toMatchObject({
@@ -278,6 +278,13 @@ it('stops at once while a silent service is waited for, and ends the record that
 
 it.each([
   ['pauses', () => rig.service.pause()],
+  [
+    'pauses earbuds that are slow',
+    () => {
+      rig.headset.slow.add('recorder.pause')
+      void rig.service.pause()
+    },
+  ],
   ['switches languages', () => rig.service.updateLanguage(toFrench)],
   ['connects again', () => rig.cloud.latest('local').cut()],
   [
@@ -290,10 +297,9 @@ it.each([
   ],
 ])('stops soon, with complete records and no word of a failure, while it %s', async (_, begin) => {
   await rig.run()
-  rig.cloud.confirms = false
+  rig.cloud.confirmsPauses = false
   void begin()
   await rig.pass(100)
-  rig.cloud.confirms = true
   void rig.service.stop()
   await rig.pass(1500)
   expect(rig.errors()).toEqual([])

@@ -97,8 +97,8 @@ class RigService {
   readonly records = new Map<string, { side: AiSimulSide; twin: unknown; isClosed: boolean }>()
   /** Codes for the next handshakes; "refuse" cuts the connection, "silent" says nothing. */
   handshakes: string[] = []
-  /** Ends are confirmed. */
-  confirms = true
+  /** Confirms also the ends of connections after which their records go on. */
+  confirmsPauses = true
 
   open: OpenSocket = (url, events) => {
     const socket = new RigSocket(url, events, (socket, header) => this.#answer(socket, header))
@@ -122,7 +122,7 @@ class RigService {
       this.records.set(id, { side, twin: param.twinrecordid, isClosed: false })
       socket.reply({ t: 'ctr', s: 'service-session', recordid: id })
     }
-    if (type !== 'close' || !this.confirms) return
+    if (type !== 'close' || !(param.lastsession || this.confirmsPauses)) return
     const id = param.recordid
     if (param.lastsession) this.records.get(id)!.isClosed = true
     socket.reply({ t: 'ctr', l: true, recordid: id })

@@ -100,7 +100,9 @@ export async function finishClients(session: Session, lastSession: boolean) {
     if (lastSession && !client.isReady) await connectForEnd(session, client)
     return client.finish(lastSession)
   }
-  const finishes = await Promise.allSettled(Object.values(session.clients).map(finish))
+  // A stop that was asked for meanwhile ends the records instead.
+  const clients = lastSession || !session.cancelRequested ? Object.values(session.clients) : []
+  const finishes = await Promise.allSettled(clients.map(finish))
   const completed = finishes.filter(one => one.status === 'fulfilled' && one.value).length
   const failure: unknown = finishes.find(one => one.status === 'rejected')?.reason
   return { completed, failure }
