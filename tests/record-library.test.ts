@@ -347,7 +347,7 @@ describe('a bookmark', () => {
   })
 })
 
-it('leaves for the start page when its user signs out, and asks for nothing more', async () => {
+it('leaves for the start page when its user signs out, and asks and tells nothing more', async () => {
   addRecords(1)
   await open()
   const release = app.service.hold(`${API}/deleteRecordById`, { code: '500000' })
@@ -357,10 +357,12 @@ it('leaves for the start page when its user signs out, and asks for nothing more
   await until(() => expect(asked('deleteRecordById')).toHaveLength(1))
   await (await store<{ logout(): void }>(page, 'userLogin')).evaluate(user => user.logout())
   await page.locator('.data-center-page').waitFor({ state: 'detached' })
+  const answered = page.waitForResponse(`**${API}/deleteRecordById`)
   release()
-  await message('Network error')
+  await answered
   await page.waitForTimeout(300)
   expect(asked('webRecordList')).toHaveLength(1)
+  expect(await page.getByText('Network error').count()).toBe(0)
 })
 
 function files() {
