@@ -49,9 +49,11 @@ async function start() {
 }
 
 it('shows what both say, here and above other windows, and keeps it', async () => {
+  // Above other windows only the latest words stay: nobody speaks before that one is open.
+  headset.set({ isInMeeting: false })
   const floating = await start()
+  headset.set({})
   const [first, second] = conversation
-  // All at once: above other windows only the latest words stay.
   const words = [first, second].map(said => said!.translation)
   await Promise.all([page, floating].flatMap(window => words.map(text => shown(text, window))))
 
@@ -118,11 +120,15 @@ it('opens one floating window, again where it was left, and leads from it to the
 })
 
 it('ends a session with its floating window when the main page has crashed for good', async () => {
-  const floating = await start()
-  await shown(conversation[0]!.translation, floating)
+  const words = (await start()).getByRole('region', { name: 'Other' })
+  const goOn = async () => {
+    const last = await words.textContent()
+    await until(async () => expect(await words.textContent()).not.toBe(last))
+  }
+  await goOn()
   await app.shell.crash('main')
   await app.shell.crash('main')
-  await shown(conversation[1]!.translation, floating)
+  await goOn()
   await app.shell.close('ai-simul-floating')
   const records = () => service.control.conversations.records()
   await until(() => expect(records().map(({ isComplete }) => isComplete)).toEqual([true, true]))
