@@ -381,10 +381,11 @@ describe('an interpretation', () => {
     await page.getByRole('menuitem', { name: 'Export Simul' }).hover()
     const beside = page.getByRole('menuitem', { name: 'Export Document' })
     await beside.waitFor()
-    const left = (await card('A talk').boundingBox())?.x ?? 0
+    const left = (await card('A talk').boundingBox())!.x
+    const { x, y } = (await beside.boundingBox())!
     await page.mouse.move(left - 4, 300)
-    await beside.hover()
-    // The card would take its menu away after half a second.
+    // At once: the card takes its menu away after half a second elsewhere.
+    await page.mouse.move(x + 10, y + 10)
     await page.waitForTimeout(700)
     expect(await beside.isVisible()).toBe(true)
     await page.mouse.move(600, 600)
