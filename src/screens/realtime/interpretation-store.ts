@@ -11,7 +11,7 @@ import type {
 import { holdLogin } from '../foundation/belongings'
 import { desktopBridge } from '../foundation/bridge'
 import { formatSeconds } from '../foundation/format'
-import { useLatestOnly } from '../foundation/latest-only'
+import { type Turn, useLatestOnly } from '../foundation/latest-only'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
@@ -81,28 +81,29 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
   async function start() {
     if (status.value === 'running' || isStarting.value) return
     const wasIdle = status.value === 'idle'
+    const turn = starts.begin()
     isStarting.value = true
-    const isStarted = isFloatingWindow || (await startRecording())
+    const isStarted = isFloatingWindow || (await startRecording(turn))
+    // It was called off, and another one may have begun.
+    if (!turn.isLatest) return
     isStarting.value = false
     if (!isStarted) return
     if (wasIdle) Object.assign(runtime, { recordedSeconds: 0, networkErrorMsg: '' })
     status.value = 'running'
   }
 
-  async function startRecording() {
+  async function startRecording(turn: Turn) {
     if (!recorder) return true
-    const turn = starts.begin()
     isRecordingLogin = holdLogin()
     recordingError.value = null
     // First, so that no microphone is chosen, and the capture begun anew, when it has just started.
     await fetchMicDevices()
-    try {
-      recordingError.value = (await startRecorder(recorder, form, () => turn.isLatest)) ?? null
-    } catch (error) {
-      recordingError.value = { code: 'START_FAILED', message: String(error) }
-    }
+    const failure = await startRecorder(recorder, form, () => turn.isLatest).catch(
+      (error): RecorderError => ({ code: 'START_FAILED', message: String(error) }),
+    )
+    if (turn.isLatest) recordingError.value = failure ?? null
     // It may have been paused or ended from elsewhere by now.
-    return turn.isLatest && !recordingError.value && recordingStatus.value === 'recording'
+    return !failure && recordingStatus.value === 'recording'
   }
 
   function pause() {
@@ -124,6 +125,8 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
 
   async function stop() {
     starts.cancel()
+    // The system may still be asking for the microphone.
+    isStarting.value = false
     const stopped = recorder?.stop()
     Object.assign(runtime, { status: 'idle', networkErrorMsg: '' })
     try {

@@ -111,10 +111,14 @@ describe('the recorder', () => {
     const start = store.start()
     await vi.waitFor(() => expect(recorder.requestPermission).toHaveBeenCalled())
     await store.stop()
+    expect(store.isStarting).toBe(false)
+
+    recorder.checkPermission.mockReturnValueOnce(new Promise(() => {}))
+    void store.start()
     grant(true)
     await start
     expect(recorder.start).not.toHaveBeenCalled()
-    expect(store.status).toBe('idle')
+    expect([store.status, store.isStarting]).toEqual(['idle', true])
   })
 
   it('is about to start, and can be called off, while the system still looks for its devices', async () => {
