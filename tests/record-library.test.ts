@@ -347,22 +347,27 @@ describe('a bookmark', () => {
   })
 })
 
-it('leaves for the start page when its user signs out, and asks and tells nothing more', async () => {
+it.each([
+  ['done', {}],
+  ['refused', { code: '500000' }],
+  ['lost', { drop: 'before' }],
+] as const)('tells the next user nothing of a deletion that was %s', async (_, steer) => {
   addRecords(1)
   await open()
-  const release = app.service.hold(`${API}/deleteRecordById`, { code: '500000' })
+  const release = app.service.hold(`${API}/deleteRecordById`, steer)
   await card('1').getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
+  const deletion = page.waitForRequest(`**${API}/deleteRecordById`)
   await button('Confirm Deletion').click()
-  await until(() => expect(asked('deleteRecordById')).toHaveLength(1))
+  await deletion
   await (await store<{ logout(): void }>(page, 'userLogin')).evaluate(user => user.logout())
   await page.locator('.data-center-page').waitFor({ state: 'detached' })
-  const answered = page.waitForResponse(`**${API}/deleteRecordById`)
+  await signIn(app, page, `138000001${number++}`)
   release()
-  await answered
+  await (await deletion).response()
   await page.waitForTimeout(300)
+  expect(await page.getByRole('alert').allInnerTexts()).toEqual([])
   expect(asked('webRecordList')).toHaveLength(1)
-  expect(await page.getByText('Network error').count()).toBe(0)
 })
 
 function files() {

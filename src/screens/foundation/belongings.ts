@@ -42,7 +42,10 @@ export function followAccount({
   )
 }
 
-/** For work that ends late: gives the function that tells whether its result still has the same owner. */
+/**
+ * For work that ends late: gives the function that tells whether its result still has the same owner.
+ * A request that ends too late for its user fails by itself, and needs none of this.
+ */
 export function holdOwner() {
   const user = useUserStore()
   const { owner } = user

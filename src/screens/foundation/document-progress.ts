@@ -1,6 +1,5 @@
 import { onScopeDispose } from 'vue'
 import { docTransProgress, docTransSubmit, shownStatus } from './api/documents'
-import { holdOwner } from './belongings'
 import { useClickGuard } from './click-guard'
 import { showFailure } from './failure'
 import { type Turn, useLatestOnly } from './latest-only'
@@ -84,7 +83,6 @@ export function useDocumentProgress(options: DocumentProgressOptions) {
   const retry = (document: ListedDocument, onTooOften?: () => void) =>
     guard(async () => {
       const { recordId, srcLang, targetLang, imgTrans, pdfCompare, modelType = '' } = document
-      const isSameOwner = holdOwner()
       try {
         const reply = await docTransSubmit({
           recordIds: [recordId],
@@ -94,7 +92,6 @@ export function useDocumentProgress(options: DocumentProgressOptions) {
           pdfCompare: Boolean(pdfCompare),
           modelType,
         })
-        if (!isSameOwner()) return
         const [refused] = dataOf(reply) ?? []
         if (!refused) return begin(recordId)
         reload()

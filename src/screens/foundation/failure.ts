@@ -1,5 +1,5 @@
 import { useI18nMessageGlobal } from './locales'
-import { SessionExpiredError, TransferError } from './request'
+import { isCanceled, SessionExpiredError, TransferError } from './request'
 import { toast } from './toast'
 
 /**
@@ -12,11 +12,14 @@ export function describeFailure(reason?: unknown) {
   return text ? `${text}` : useI18nMessageGlobal().globalLocaleMsg('common.networkErrorWarn')
 }
 
-export const showFailure = (reason?: unknown) => void toast.error(describeFailure(reason))
+/** Says nothing of a cancelled request, for which nobody waits any more. */
+export function showFailure(reason?: unknown) {
+  if (!isCanceled(reason)) toast.error(describeFailure(reason))
+}
 
 /** For requests whose errors are nothing to read, but for a login that has run out. */
 export const showRequestFailure = (error: unknown) =>
-  showFailure(error instanceof SessionExpiredError ? error : undefined)
+  showFailure(error instanceof SessionExpiredError || isCanceled(error) ? error : undefined)
 
 /** Tells the user of it: without the network it is no use to begin. */
 export function isOffline() {

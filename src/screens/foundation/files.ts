@@ -30,16 +30,17 @@ function followLink(properties: Partial<HTMLAnchorElement>) {
 /**
  * Fetches the file first, so that it is saved under this name whatever its server says. Fails when it
  * can't be fetched. Answers false where the user has been told that it can't be saved, or has gone
- * meanwhile: the file is not for the next one. Who has waited for its address brings the owner from before.
+ * meanwhile: the file is not for the next one.
  */
-export async function downloadRemoteFileByBlob(
-  url: string,
-  filename: string,
-  isSameOwner = holdOwner(),
-) {
-  if (!isSameOwner()) return false
-  const content = await fetchBytes(url)
-  return isSameOwner() && saveFile(new Blob([content]), filename)
+export async function downloadRemoteFileByBlob(url: string, filename: string) {
+  const isSameOwner = holdOwner()
+  try {
+    const content = await fetchBytes(url)
+    return isSameOwner() && (await saveFile(new Blob([content]), filename))
+  } catch (error) {
+    if (isSameOwner()) throw error
+    return false
+  }
 }
 
 /** Saves what the page has made itself. Answers whether the file is there, and tells the user if it isn't. */

@@ -28,8 +28,8 @@ export function createPage(root: Component, { router, whiteList = [] }: PageOpti
       accessKeySecret: signVerifyDecrypt(buildEnv.QUORVIX_ACCESSKEY_SECRET),
     },
     getUserInfo: () => {
-      const { userInfo, session, accountType } = useUserStore()
-      return { userid: userInfo?.userid ?? '', session: session ?? '', accountType }
+      const { userInfo, session, accountType, owner } = useUserStore()
+      return { userid: userInfo?.userid ?? '', session: session ?? '', accountType, owner }
     },
     getRouter: () => router,
     getWhiteList: () => whiteList,

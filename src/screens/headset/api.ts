@@ -7,11 +7,13 @@ const post = async <Data>(path: string, data: object) =>
 
 /** Answers the address of the current languages, if the service names one. */
 export async function checkAiSimulLangConfig() {
-  const data = await post<{ dialogSimul?: { url?: string } } | null>('checkTransConfig', {
-    sceneList: ['earphoneCallSimul'],
-    product: 'app',
+  const reply = await request<ApiReply<{ dialogSimul?: { url?: string } } | null>>({
+    url: '/business/v1/checkTransConfig',
+    method: 'post',
+    data: { sceneList: ['earphoneCallSimul'], product: 'app' },
+    forEveryone: true,
   })
-  return data?.dialogSimul?.url
+  return dataOf(reply)?.dialogSimul?.url
 }
 
 /** Answers the words by which a call begins in this language, if there are any. */

@@ -36,6 +36,7 @@ export async function checkVersion(options?: Pick<RequestOptions, 'signal'>) {
     url: '/business/v1/version/check',
     method: 'post',
     data: { version: buildEnv.APP_VERSION, platform: getPlatformWithArch() },
+    forEveryone: true,
   })
   if (code !== SUCCESS) return undefined
   return data && data.update !== '0' ? updateInfo(data) : null

@@ -1,7 +1,7 @@
 import { onScopeDispose, reactive, ref, watch } from 'vue'
 import { shownStatus } from '../../foundation/api/documents'
 import { isGone } from '../../foundation/api/records'
-import { followAccount, holdOwner } from '../../foundation/belongings'
+import { followAccount } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useLatestOnly } from '../../foundation/latest-only'
@@ -80,11 +80,8 @@ export function useFormatConvertRecord() {
   }
 
   async function retry({ recordId }: FormatConvertRecord) {
-    const isSameOwner = holdOwner()
     try {
-      const reply = await pdfHandleRetry({ recordId })
-      if (!isSameOwner()) return
-      dataOf(reply)
+      dataOf(await pdfHandleRetry({ recordId }))
       void updateRecord()
     } catch (error) {
       showToolFailure(error)
@@ -98,11 +95,8 @@ export function useFormatConvertRecord() {
   }
 
   async function deleteRecord(recordId: string) {
-    const isSameOwner = holdOwner()
     try {
-      const reply = await fileConvertDelete({ recordId })
-      if (!isSameOwner()) return
-      dataOf(reply)
+      dataOf(await fileConvertDelete({ recordId }))
       toast.success(globalLocaleMsg('docTranslate.deleteSuccess'))
       const left = recordList.list.filter(record => record.recordId !== recordId)
       recordList.total -= recordList.list.length - left.length
@@ -114,16 +108,15 @@ export function useFormatConvertRecord() {
   }
 
   async function downloadFile({ recordId, title, fileType }: FormatConvertRecord) {
-    const isSameOwner = holdOwner()
     try {
       const file = dataOf(await fileConvertDetail({ recordId }))
       if (!file?.fileUrl) return showFailure()
-      const saving = downloadRemoteFileByBlob(file.fileUrl, `${title}.${fileType}`, isSameOwner)
+      const saving = downloadRemoteFileByBlob(file.fileUrl, `${title}.${fileType}`)
       await saving.catch(() => {
         throw new Error(globalLocaleMsg('formatConvert.pleaseRetry'))
       })
     } catch (error) {
-      if (isSameOwner()) showLoss(error)
+      showLoss(error)
     }
   }
 

@@ -1,4 +1,3 @@
-import { holdOwner } from '../../foundation/belongings'
 import { debouncedAction } from '../../foundation/debounced-action'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
@@ -41,10 +40,7 @@ export function useSubmission<Part>(
       if (parts.size === 0) {
         return showFailure(useI18nMessageGlobal().globalLocaleMsg('formatConvert.noValidFilesWarn'))
       }
-      const isSameOwner = holdOwner()
-      const reply = await send([...parts.values()])
-      if (!isSameOwner()) return
-      dataOf(reply)
+      dataOf(await send([...parts.values()]))
       // Files that were selected meanwhile are not among them.
       for (const file of parts.keys()) queue.removeUploadFile(file)
       onAccepted()

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { docTransProgress, docTransSubmit } from '../../foundation/api/documents'
 import { deleteRecordApi, fetchRecordDetail, fetchRecordList } from '../../foundation/api/records'
+import { TransferError } from '../../foundation/request'
 import { toast } from '../../foundation/toast'
 import { AccountType, useUserStore } from '../../foundation/user-store'
 import { type DocTransRecord, useDocTransRecordStore } from './doc-record-store'
@@ -80,17 +81,11 @@ it.each([
   ['second try', docTransSubmit, store => store.retry({ recordId: 'a' } as DocTransRecord)],
   ['download', fetchRecordDetail, store => store.getRecordDetail('a')],
 ] as [string, () => unknown, (store: ReturnType<typeof useDocTransRecordStore>) => unknown][])(
-  'tells the next user nothing of a %s that is refused late',
+  'tells the next user nothing of a %s whose end comes too late',
   async (_, request, ask) => {
-    const user = useUserStore()
-    user.owner = 'me'
-    let refuse = (_: never) => {}
-    vi.mocked(request).mockReturnValue(new Promise(resolve => (refuse = resolve)))
-    const asked = ask(useDocTransRecordStore())
-    user.owner = 'somebody else'
+    vi.mocked(request).mockRejectedValue(new TransferError('canceled', ''))
     vi.mocked(toast.error).mockClear()
-    refuse(reply(null, '999999'))
-    await asked
+    await ask(useDocTransRecordStore())
     expect(toast.error).not.toHaveBeenCalled()
   },
 )

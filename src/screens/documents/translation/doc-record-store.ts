@@ -7,7 +7,7 @@ import {
   fetchRecordList,
   isGone,
 } from '../../foundation/api/records'
-import { followAccount, holdOwner } from '../../foundation/belongings'
+import { followAccount } from '../../foundation/belongings'
 import type { DocumentFiles } from '../../foundation/document-files'
 import { useDocumentProgress } from '../../foundation/document-progress'
 import { showFailure } from '../../foundation/failure'
@@ -111,11 +111,8 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   }
 
   async function deleteTransRecord(recordId: string) {
-    const isSameOwner = holdOwner()
     try {
-      const reply = await deleteRecordApi('web', { recordIds: [recordId], platform: ['Web'] })
-      if (!isSameOwner()) return
-      dataOf(reply)
+      dataOf(await deleteRecordApi('web', { recordIds: [recordId], platform: ['Web'] }))
       toast.success(globalLocaleMsg('docTranslate.deleteSuccess'))
       recordList.value = recordList.value.filter(record => record.recordId !== recordId)
     } catch (error) {
@@ -126,10 +123,8 @@ export const useDocTransRecordStore = defineStore('doc-trans-record', () => {
   }
 
   async function getRecordDetail(recordId: string) {
-    const isSameOwner = holdOwner()
     try {
-      const reply = await fetchRecordDetail<DocumentFiles>('web', 'doc', { recordId })
-      return isSameOwner() ? dataOf(reply) : undefined
+      return dataOf(await fetchRecordDetail<DocumentFiles>('web', 'doc', { recordId }))
     } catch (error) {
       if (isGone(error)) void reload()
       showLoss(error)

@@ -1,5 +1,4 @@
 import { type DocTransSubmitRequest, docTransSubmit } from '../../foundation/api/documents'
-import { holdOwner } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { reporter } from '../../foundation/reporter'
@@ -38,7 +37,6 @@ export async function submitDocuments(options: SubmissionOptions) {
     term_id: hotwordBaseId ?? '',
   })
 
-  const isSameOwner = holdOwner()
   try {
     const reply = await docTransSubmit({
       recordIds,
@@ -48,7 +46,6 @@ export async function submitDocuments(options: SubmissionOptions) {
       pdfCompare: false,
       ...options,
     })
-    if (!isSameOwner()) return false
     for (const { recordId, failedReason } of dataOf(reply) ?? []) {
       sent.delete(recordId)
       showFailure(failedReason)

@@ -35,10 +35,10 @@ export function useTermbaseChoice() {
       termbases.value = (bases ?? []).filter(
         ({ transDeviceSpecial, available }) => !transDeviceSpecial && available !== false,
       )
-    } catch {
+    } catch (error) {
       if (!turn.isLatest) return
       isListFailed.value = true
-      showFailure()
+      showRequestFailure(error)
     }
   }
 

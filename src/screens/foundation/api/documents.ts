@@ -50,8 +50,8 @@ export interface DocConvertStatus {
   targetConvertStatus: string
 }
 
-const post = <Data>(path: string, data: object) =>
-  request<ApiReply<Data>>({ url: `/business/v1/doc/${path}`, method: 'post', data })
+const post = <Data>(path: string, data: object, options?: Pick<RequestOptions, 'forEveryone'>) =>
+  request<ApiReply<Data>>({ ...options, url: `/business/v1/doc/${path}`, method: 'post', data })
 
 export const docTransUploadWithAbort = (data: FormData, options?: UploadOptions) =>
   requestWithAbort<ApiReply<DocUploadResult>>({
@@ -61,7 +61,7 @@ export const docTransUploadWithAbort = (data: FormData, options?: UploadOptions)
     data,
   })
 
-export const docTransGetLang = () => post<DocLanguages>('langs', {})
+export const docTransGetLang = () => post<DocLanguages>('langs', {}, { forEveryone: true })
 
 export const docTransSubmit = (data: DocTransSubmitRequest) =>
   post<DocTransFailure[]>('submit', data)

@@ -25,7 +25,13 @@ export interface RequestConfig {
   timeout?: number
   auth: { magicName: string; accessKeyId: string; accessKeySecret: string }
   /** Read for every request; empty texts while nobody is signed in. */
-  getUserInfo: () => { userid: string; session: string; accountType: string }
+  getUserInfo: () => {
+    userid: string
+    session: string
+    accountType: string
+    /** Whose the window's contents are, also after an expired login. */
+    owner?: string
+  }
   getRouter: () => Pick<Router, 'currentRoute' | 'push'> | undefined
   /** Route paths that stay open when the session has expired. */
   getWhiteList: () => readonly string[]
@@ -45,6 +51,8 @@ export interface RequestOptions {
   signal?: AbortSignal
   /** Shows no toast when the network fails, for work that the user did not ask for. */
   quiet?: boolean
+  /** The reply is the same for all users, so that it also counts when another one has followed. */
+  forEveryone?: boolean
 }
 
 /** The service no longer knows the session that the request carried. */
@@ -68,7 +76,10 @@ function requireConfiguration() {
   return configuration
 }
 
-/** Raises an error at once, and sends nothing, before `configureRequest`. */
+/**
+ * Raises an error at once, and sends nothing, before `configureRequest`. What comes back, or fails,
+ * after the user has signed out or another one has followed ends as a cancelled request does.
+ */
 export function request<Reply extends ApiReply = ApiReply>(
   options: RequestOptions,
 ): Promise<Reply> {
@@ -174,6 +185,7 @@ async function send(
 ) {
   const { data } = options
   const isForm = data instanceof FormData
+  const { owner } = config.getUserInfo()
   try {
     const { status, text } = await transferText({
       method: options.method ?? 'get',
@@ -184,6 +196,9 @@ async function send(
       timeout: options.timeout || config.timeout || DEFAULT_TIMEOUT,
       signal: options.signal,
       onUploadProgress: options.onUploadProgress,
+    }).finally(() => {
+      if (!owner || options.forEveryone || config.getUserInfo().owner === owner) return
+      throw new TransferError('canceled', 'The user has gone')
     })
     return parseReply(text, status)
   } catch (error) {

@@ -1,4 +1,5 @@
 import { computed, nextTick, ref, watch } from 'vue'
+import { holdOwner } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
@@ -29,8 +30,9 @@ export function useVoiceCloneChoice() {
   })
 
   async function save(enabled: boolean) {
+    const isSameOwner = holdOwner()
     const isSaved = await session.updateVoiceCloneSetting(enabled)
-    if (!isSaved) showFailure()
+    if (!isSaved && isSameOwner()) showFailure()
     return isSaved
   }
 

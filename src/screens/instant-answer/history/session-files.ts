@@ -1,4 +1,3 @@
-import { holdOwner } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { downloadRemoteFileByBlob } from '../../foundation/files'
 import { useI18nMessageGlobal } from '../../foundation/locales'
@@ -36,25 +35,19 @@ export function fileNameOf(scene: string, kind: FileKind) {
 export const addressOf = (detail: InterviewHistoryDetail, kind: FileKind) =>
   detail[kinds[kind].address]
 
-/**
- * Saves a file of the session that `find` gives, and says what comes of it, but not to a user who has
- * followed the one who asked.
- */
+/** Saves a file of the session that `find` gives, and says what comes of it. */
 export async function exportSessionFile(
   kind: FileKind,
   find: () => InterviewHistoryDetail | Promise<InterviewHistoryDetail>,
 ) {
-  const isSameOwner = holdOwner()
   const text = (key: string) => useI18nMessageGlobal().globalLocaleMsg(`tazu.${key}`)
   try {
     const detail = await find()
-    if (!isSameOwner()) return
     const address = addressOf(detail, kind)
     if (!address) return void toast.warning(text(kinds[kind].missing))
     const name = fileNameOf(detail.scene, kind)
-    if (await downloadRemoteFileByBlob(address, name, isSameOwner))
-      toast.success(text(kinds[kind].done))
+    if (await downloadRemoteFileByBlob(address, name)) toast.success(text(kinds[kind].done))
   } catch (error) {
-    if (isSameOwner()) showFailure(error)
+    showFailure(error)
   }
 }

@@ -1,5 +1,4 @@
 import { ref, shallowRef, watch } from 'vue'
-import { holdOwner } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
@@ -86,14 +85,11 @@ export function useTazuHistory() {
   async function deleteRecord(recordIds: string[]) {
     if (recordIds.length === 0) return
     reportTazu('click_delete_tazuhistory')
-    const isSameOwner = holdOwner()
     try {
       await deleteInterviewHistorySession(recordIds)
     } catch (error) {
-      if (isSameOwner()) showFailure(error)
-      return
+      return showFailure(error)
     }
-    if (!isSameOwner()) return
     toast.success(text('deleteSuccess'))
     const isEmptied = list.value.every(({ recordId }) => recordIds.includes(recordId))
     if (isEmptied && pageNumber.value > 1) pageNumber.value -= 1

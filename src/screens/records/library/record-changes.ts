@@ -5,7 +5,6 @@ import {
   deleteRecordApi,
   type FavorRecordParams,
 } from '../../foundation/api/records'
-import { holdOwner } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { dataOf, RefusalError } from '../../foundation/request'
@@ -16,8 +15,6 @@ import type { RecordLists } from './record-lists'
 import { deviceIdOf, type TranslationRecord } from './record-model'
 
 const QUIET = 200
-const DELETED = 'dataCenter.deleteSuccess'
-const UNCOLLECTED = 'dataCenter.uncollectSuccess'
 
 /**
  * How an action ended. "refused": the service said no and the list loads anew; "failed": no answer
@@ -37,23 +34,15 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
 
   let latest: Promise<RecordOutcome> | undefined
 
-  /**
-   * One action at a time for a list, and none twice within a double click. How it ended is told to
-   * nobody but the user who asked for it, its success with the text of this key.
-   */
+  /** One action at a time for a list, and none twice within a double click. */
   function guarded<Args extends unknown[]>(
     action: (...args: Args) => Promise<RecordOutcome> | RecordOutcome,
-    success?: string,
   ) {
     let lastCall = Number.NEGATIVE_INFINITY
     async function run(args: Args): Promise<RecordOutcome> {
-      const isSameOwner = holdOwner()
       try {
-        const outcome = await action(...args)
-        if (success && outcome === 'done' && isSameOwner()) toast.success(globalLocaleMsg(success))
-        return outcome
+        return await action(...args)
       } catch (error) {
-        if (!isSameOwner()) return 'failed'
         if (error instanceof RefusalError) return refuse(error.code)
         showFailure(error)
         return 'failed'
@@ -101,6 +90,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     dataOf(await deleteRecordApi(activePlatform.value, { recordIds, ...filter }, variant()))
     // The list may have been searched anew meanwhile, and still hold them.
     if (listType.value === asked) lists.remove(records)
+    toast.success(globalLocaleMsg('dataCenter.deleteSuccess'))
     return 'done'
   }
 
@@ -110,6 +100,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     const asked = listType.value
     dataOf(await batchDeleteFavorRecord({ favorIds }, variant()))
     if (asked === 'collect' && listType.value === asked) lists.remove(records)
+    toast.success(globalLocaleMsg('dataCenter.uncollectSuccess'))
     return 'done'
   }
 
@@ -147,9 +138,10 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
       const params = bookmarkParams(record)
       const bookmark = dataOf(await createFavorRecord(activePlatform.value, params, variant()))
       showBookmark(record, { favor: true, favorId: bookmark?.favorId ?? 'default' })
+      toast.success(globalLocaleMsg('dataCenter.collectSuccess'))
       return 'done'
     })
-  }, 'dataCenter.collectSuccess')
+  })
 
   function bookmarkParams({ recordId, scene, seq }: TranslationRecord): FavorRecordParams {
     if (scene === 'ocr' && seq) return { recordId, type: 'PART', itemId: seq }
@@ -163,7 +155,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     const asked = { ...record }
     if (listType.value === 'collect') return removeBookmarks([asked])
     return showAhead(record, { favor: false, favorId: null }, () => removeBookmarks([asked]))
-  }, UNCOLLECTED)
+  })
 
   const selectedRecords = computed(() =>
     lists.recordList.value.filter(({ isChecked }) => isChecked),
@@ -174,8 +166,8 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     loadMore,
     collectItem,
     unCollectItem,
-    deleteItem: guarded((record: TranslationRecord) => deleteRecords([record]), DELETED),
-    batchDelete: guarded(() => deleteRecords(selectedRecords.value), DELETED),
-    batchUnCollect: guarded(() => removeBookmarks(selectedRecords.value), UNCOLLECTED),
+    deleteItem: guarded((record: TranslationRecord) => deleteRecords([record])),
+    batchDelete: guarded(() => deleteRecords(selectedRecords.value)),
+    batchUnCollect: guarded(() => removeBookmarks(selectedRecords.value)),
   }
 }

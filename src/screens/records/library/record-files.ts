@@ -4,7 +4,6 @@ import {
   exportSimulRecordText,
   type SimulExportRequest,
 } from '../../foundation/api/records'
-import { holdOwner } from '../../foundation/belongings'
 import {
   type DocumentFiles,
   downloadForm,
@@ -48,22 +47,18 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
 
   /** Of a PDF the user chooses between two forms; other documents come in their own. */
   const downloadDocument = (choice?: FormChoice) =>
-    whileSaving(async (record, isSameOwner) => {
+    whileSaving(async record => {
       const form = choice ?? record.fileType ?? ''
       const format = place === 'detail' ? form : formatOf(form)
       reportRecordEvent('click_document_download_web', record, { document_result_format: format })
       const found = detail?.() ?? (await fetchEntryDetail<DocumentDetail>('web', 'doc', record))
-      if (isSameOwner()) await downloadForm(found, choice ?? found.fileType ?? '')
+      await downloadForm(found, choice ?? found.fileType ?? '')
     })
 
-  function whileSaving(
-    save: (record: TranslationRecord, isSameOwner: () => boolean) => Promise<unknown>,
-  ) {
+  function whileSaving(save: (record: TranslationRecord) => Promise<unknown>) {
     const record = shown()
-    const isSameOwner = holdOwner()
     const saveOrTell = () =>
-      save(record, isSameOwner).catch(error => {
-        if (!isSameOwner()) return
+      save(record).catch(error => {
         console.error(place === 'list' ? '[card]' : '[card-drawer]', error)
         showRequestFailure(error)
       })
@@ -77,11 +72,11 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
 
   /** Saves an interpretation's recording or its bilingual document. */
   const exportSimul = (choice: 'audio' | 'doc') =>
-    whileSaving((record, isSameOwner) => {
+    whileSaving(record => {
       reportExport(choice, record)
       // The list, and the record in the drawer, may be others when the service has answered.
       const asked = { ...record }
-      return choice === 'audio' ? saveAudio(asked, isSameOwner) : saveText(asked, isSameOwner)
+      return choice === 'audio' ? saveAudio(asked) : saveText(asked)
     })
 
   function reportExport(choice: 'audio' | 'doc', record: TranslationRecord) {
@@ -92,12 +87,12 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
     reportRecordEvent(id, record)
   }
 
-  async function saveAudio(record: TranslationRecord, isSameOwner: () => boolean) {
+  async function saveAudio(record: TranslationRecord) {
     const { link, named } = await findAudio(record)
     if (!link) return showNothing()
     const end = store.startExportSimulAudio(record)
     try {
-      await downloadRemoteFileByBlob(link, `${simulTitleOf(named)}.mp3`, isSameOwner)
+      await downloadRemoteFileByBlob(link, `${simulTitleOf(named)}.mp3`)
     } finally {
       end()
     }
@@ -117,12 +112,12 @@ export function useRecordFiles({ place, record: shown, detail }: FilesHost) {
     return { link: found.sourceAudioUrl, named: place === 'list' ? own : record }
   }
 
-  async function saveText(record: TranslationRecord, isSameOwner: () => boolean) {
+  async function saveText(record: TranslationRecord) {
     const isAi = record.scene === 'ai-simul'
     const type = isAi ? 'export_call_bilingual_text_type' : 'export_bilingual_text_type'
     const link = await requestExport(record, type)
     if (!link) return showNothing()
-    await downloadRemoteFileByBlob(link, `${simulTitleOf(record)}.docx`, isSameOwner)
+    await downloadRemoteFileByBlob(link, `${simulTitleOf(record)}.docx`)
   }
 
   /** Without an id, as without a link in the reply, there is nothing to save. */

@@ -9,6 +9,7 @@ export const checkLangConfig = () =>
     method: 'post',
     headers: { 'x-workspace-type': 'enterprise' },
     data: { sceneList: ['text'], product: 'web', version: 'v2' },
+    forEveryone: true,
   })
 
 /** Names of languages that records may carry although the catalogue lacks them. */
@@ -17,4 +18,5 @@ export const getExtraLangCodeMapApi = () =>
     url: '/business/v1/langName',
     method: 'post',
     data: { product: 'app' },
+    forEveryone: true,
   })
