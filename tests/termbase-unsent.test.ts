@@ -386,6 +386,25 @@ it.each([
   ])
 })
 
+it('exports what was typed although the termbase is still loading', async () => {
+  const { baseId } = await openBase('载', [])
+  app.service.next(`${PATH}addHotwordContent`, { drop: 'before' })
+  await type(['提单'])
+  await page.getByText('Network error').waitFor()
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  const release = app.service.hold(`${PATH}queryHotwordBase`)
+  const file = await savedFile(app, async () => {
+    await page.evaluate(
+      hash => location.assign(hash),
+      `#/terminology-database?tab=detail&id=${baseId}`,
+    )
+    await page.getByRole('button', { name: 'Export', exact: true }).click()
+    release()
+  })
+  expect(file.name).toBe('载.xlsx')
+  expect(readTermRows(file.content)).toEqual([{ srcText: '提单', targetText: 'Bill of lading' }])
+})
+
 it('misses nothing of a termbase that was deleted although the answer got lost', async () => {
   await openBase('弃库', [])
   app.service.next(`${PATH}addHotwordContent`, { drop: 'before' })
