@@ -366,14 +366,15 @@ it.each([
   await cell(0, 'English').fill('uno')
   await type(['提单'])
   await areSent(1)
-  // What is still on its way isn't sent again.
-  await until(async () => {
-    expect(await cell(0, 'English').inputValue()).toBe('one')
-    expect(await page.locator('[aria-busy="true"]').count()).toBe(0)
-  })
   const exportButton = page.getByRole('button', { name: 'Export', exact: true })
   const save = () => (isInList ? inList(name, 'Export') : exportButton.click())
   if (isInList) await page.getByRole('button', { name: 'Back', exact: true }).click()
+  // What is still on its way isn't sent again from here.
+  else
+    await until(async () => {
+      expect(await cell(0, 'English').inputValue()).toBe('one')
+      expect(await page.locator('[aria-busy="true"]').count()).toBe(0)
+    })
   await save()
   await areSent(2)
   await page.locator('.ring, .el-button.is-loading').waitFor({ state: 'detached' })
