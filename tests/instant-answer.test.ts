@@ -49,8 +49,8 @@ async function startSession() {
   await until(() => expect(service.control.sockets(SOCKET)).toHaveLength(1))
 }
 
-/** What the service kept is what the computer played since the connection was there. */
-async function expectWholeSound() {
+/** The service has kept what the computer played, all of it since the connection was there. */
+async function expectWholeSound(before: number) {
   await until(() => expect(service.control.interviews.history()).toHaveLength(1))
   const [{ sessionUid = '' } = {}] = service.control.interviews.history()
   const kept = await page.evaluate(
@@ -59,7 +59,7 @@ async function expectWholeSound() {
   )
   const heard = captureOf(app).sound()
   const sound = Buffer.from(kept).subarray(44)
-  expect(sound.length).toBeGreaterThan(heard.length * 0.8)
+  expect(sound.length).toBeGreaterThanOrEqual(heard.length - before)
   expect(heard.subarray(-sound.length).equals(sound)).toBe(true)
   expect(service.control.interviews.refusals()).toEqual([])
 }
@@ -76,6 +76,8 @@ it('prepares with a login on the way, answers, and plays it all again', async ()
   await box().fill(framework.replace('search', 'steam'))
   await button('Get ready').dblclick()
   await button('Start').click()
+  await until(() => expect(service.control.sockets(SOCKET)[0]?.messages.length).toBeGreaterThan(3))
+  const before = captureOf(app).sound().length
   await page.getByRole('article').getByText('I build steam engines.').waitFor()
   expect(sent('/session-context/confirm')).toMatchObject([
     { confirmedText: expect.stringContaining('steam') },
@@ -83,7 +85,7 @@ it('prepares with a login on the way, answers, and plays it all again', async ()
   await button('End').click()
   await page.getByText('Records', { exact: true }).click()
   await page.getByText('Record saved to history').waitFor()
-  await expectWholeSound()
+  await expectWholeSound(before)
 
   await open()
   await button('History').click()
@@ -330,6 +332,7 @@ it('renames and deletes only what was in sight when it was chosen', async () => 
   await button('History').click()
   await button('Session 3').dblclick()
   const drawer = page.getByRole('dialog', { name: 'History' })
+  await drawer.getByRole('heading', { name: 'Session 3' }).waitFor()
   const showNext = service.control.hold(`${API}/interview-history/detail`)
   await drawer.getByRole('button', { name: 'Next' }).click()
   await drawer.getByRole('button', { name: 'Rename' }).click()
