@@ -1,3 +1,3 @@
-/** The headset has two words for an earbud that is missing; one of which it says nothing is there. */
+/** The headset has two words for a missing earbud; without any word, the earbud counts as there. */
 export const isEarbudConnected = (state: string | undefined) =>
   state !== 'unknown' && state !== 'unknow'
