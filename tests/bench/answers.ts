@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { type App, launch } from '../app'
 import { signIn } from '../page-stores'
 import { textOf } from './explanation'
-import type { Figure } from './figure'
+import { type Figure, median } from './figure'
 import { longestFrame, workOf } from './frames'
 
 const PIECE = 12
@@ -80,8 +80,11 @@ export const longInterview: Figure = {
       await ask(count)
       await answered()
       await wait(1000)
-      return (await workOf(page, () => ask(10, 80))) / 10
+      // The garbage of so many quick questions is collected in some of them.
+      const results: number[] = []
+      for (const _ of [1, 2, 3]) results.push((await workOf(page, () => ask(10, 80))) / 10)
+      return median(results)
     }
-    return { bare: () => askAfter(50), ours: () => askAfter(940), end: () => app.close() }
+    return { bare: () => askAfter(50), ours: () => askAfter(920), end: () => app.close() }
   },
 }
