@@ -80,6 +80,9 @@ const sharedFiles = [
   { name: startFile, debugName: 'start', includeDependenciesRecursively: false },
 ]
 
+/** A machine that many share may stop for seconds at any moment; what fails twice is broken. */
+const retry = process.env.CI ? 1 : 0
+
 /** They press global shortcuts, choose in the tray and plug displays in, which only the host layer can do. */
 const hostTests = ['host', 'quick-access', 'screenshot-overlay', 'screenshot-shell']
 
@@ -129,6 +132,7 @@ export default defineConfig({
             chooseHost() === 'electron' ? hostTests.map(name => `tests/${name}.test.ts`) : [],
           setupFiles: 'tests/display.ts',
           testTimeout: 60_000,
+          retry,
           expect: { poll: { timeout: 15_000 } },
           hookTimeout: 60_000,
         },

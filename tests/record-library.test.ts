@@ -142,6 +142,9 @@ describe('the list', () => {
       await open('?type=ai-simul')
       await until(async () => expect(await page.locator('.card').count()).toBe(45))
       expect(asked('querySimulRecordList')[0]).toMatchObject({ pageSize: 40, type: [3] })
+      // While it still asks for a further page, the list takes no other order.
+      const library = await store<{ hasMore: boolean }>(page, 'data-center')
+      await until(async () => expect(await library.evaluate(({ hasMore }) => hasMore)).toBe(false))
       await card('2').getByRole('button', { name: 'Bookmark' }).click()
       await message('Bookmarked')
       await reopen('?type=ai-simul&listType=collect')
