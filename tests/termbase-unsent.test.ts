@@ -424,6 +424,21 @@ it('misses nothing of a termbase that was deleted although the answer got lost',
   expect(await page.getByText('提单').count()).toBe(0)
 })
 
+it('tells of what was lost with a termbase that the service had refused to delete', async () => {
+  await openBase('留库', [])
+  app.service.next(`${PATH}addHotwordContent`, { drop: 'before' })
+  await type(['提单'])
+  await page.getByText('Network error').waitFor()
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  app.service.next(`${PATH}batchDeleteHotwordBases`, { code: '500004' })
+  await inList('留库', 'Delete')
+  await page.getByRole('button', { name: 'Confirm Deletion', exact: true }).click()
+  await page.getByText('managed by the operations team').waitFor()
+  app.service.next(`${PATH}queryHotwordBase`, { code: '101003' })
+  await reload(page)
+  await page.getByText('Data Error: 提单').waitFor()
+})
+
 it('leaves the last term as it is when the user types on in a full termbase', async () => {
   const pairs = Array.from({ length: 99 }, (_, at): TermPair => [`${at}`, `${at}`])
   await openBase('满', pairs)

@@ -1,5 +1,6 @@
 import { promiseTimeout } from '@vueuse/core'
 import { shallowRef } from 'vue'
+import { SUCCESS } from '@/common/speech-cloud-frame'
 import {
   deleteHotwordBases,
   getHotwordBaseDetailInfo,
@@ -67,9 +68,13 @@ export function useBaseDeletion() {
         // Terms that are still on their way would be refused, and the user told of each.
         const ends = Promise.all(kept.map(whenLeft))
         await Promise.race([ends, promiseTimeout(PATIENCE)])
+        const mark = (isUnwanted: boolean) => {
+          for (const term of unsent.ofBases(kept)) unsent.keep({ ...term, isUnwanted })
+        }
         // The answer may get lost, and nobody is to miss them then.
-        for (const term of unsent.ofBases(kept)) unsent.keep({ ...term, isUnwanted: true })
+        mark(true)
         const reply = await deleteHotwordBases({ baseIds: kept })
+        if (reply.code !== SUCCESS) mark(false)
         dataOf(reply)
         const forget = () => unsent.forget(unsent.ofBases(kept))
         forget()
