@@ -87,11 +87,9 @@ export class TranscriptAssembler {
       turns[from + place] ??= { order: this.reserveOrder() }
       const turn = turns[from + place]!
       // A turn keeps the languages in which it was spoken, also after a switch.
-      const spoken = speechItem(paragraphs, name, turn.item ?? languages)
-      const { order } = turn
-      const turnId = `${name}:${paragraphs.turnId}`
-      turn.item = hasText(spoken) ? { ...spoken, turnId, order } : undefined
-      this.#changes.set(order, turn.item)
+      const item = speechItem(paragraphs, name, turn.order, turn.item ?? languages)
+      turn.item = hasText(item) ? item : undefined
+      this.#changes.set(turn.order, turn.item)
     }
   }
 
@@ -135,17 +133,20 @@ export class TranscriptAssembler {
   }
 }
 
-const hasText = (item: SyntheticItem) =>
+const hasText = (item: AiSimulTranscriptItem) =>
   item.sourceText.trim() !== '' || item.translatedText.trim() !== ''
 
 function speechItem(
-  { source, target, sourceFinal, targetFinal }: PairedParagraph,
+  { turnId, source, target, sourceFinal, targetFinal }: PairedParagraph,
   side: AiSimulSide,
+  order: number,
   languages: RouteLanguages,
-): SyntheticItem {
+): AiSimulTranscriptItem {
   const begins = [source?.bg, target?.bg].filter(time => time !== undefined && time >= 0)
   const ends = [source?.ed, target?.ed].filter(time => time !== undefined && time > 0)
   return {
+    turnId: `${side}:${turnId}`,
+    order,
     kind: 'speech',
     side,
     sourceLang: source?.lang || languages.sourceLang,
@@ -154,8 +155,8 @@ function speechItem(
     translatedText: textOf(target),
     sourceFinal,
     translatedFinal: targetFinal,
-    ...(begins.length > 0 && { beginMs: Math.min(...(begins as number[])) }),
-    ...(ends.length > 0 && { endMs: Math.max(...(ends as number[])) }),
+    beginMs: begins.length > 0 ? Math.min(...(begins as number[])) : undefined,
+    endMs: ends.length > 0 ? Math.max(...(ends as number[])) : undefined,
   }
 }
 

@@ -59,8 +59,8 @@ export class TranscriptPublisher {
     }
     for (const [order, item] of changes) {
       const known = this.#items[order]
-      if (isDeepStrictEqual(known, item)) continue
       this.#items[order] = item
+      if (isDeepStrictEqual(known, item)) continue
       if (item) patch.upserts.push(item)
       else if (known) patch.removedTurnIds.push(known.turnId)
     }
