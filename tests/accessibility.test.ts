@@ -211,6 +211,7 @@ describe('without a mouse', () => {
 
   it('goes on at a button that was disabled while it worked', async () => {
     await open('smart-hardware')
+    await page.getByRole('button', { name: 'Unbind' }).waitFor()
     await tabTo(/^Unbind$/)
     await press('Enter')
     await tabTo(/^Confirm Unbinding$/)

@@ -142,7 +142,7 @@ describe('documents', () => {
     release()
     await message('changed.docx: No Valid Data Extracted. Please upload the file again')
     await message('gone.docx: No Valid Data Extracted. Please upload the file again')
-    expect(await page.getByText('Uploaded').count()).toBe(2)
+    await until(async () => expect(await page.getByText('Uploaded').count()).toBe(2))
     expect(await page.getByText('Upload failed').count()).toBe(0)
   })
 

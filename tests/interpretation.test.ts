@@ -227,6 +227,18 @@ it('comes back and says why when the service no longer knows the login', async (
   await until(() => expect(capture.calls().at(-1)?.operation).toBe('stopRecord'))
 })
 
+it('comes back and says why when its captions learn first that the login has run out', async () => {
+  const refuse = service.control.hold('/business/v1/enterprise/info', { code: '999997' })
+  const subtitles = await interpret()
+  await subtitles.getByText('Good morning').waitFor()
+  app.service.accounts.expire('13800000001')
+  refuse()
+  await until(async () =>
+    expect(await page.getByText('Login information expired. Log in again.').count()).toBe(1),
+  )
+  await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
+})
+
 it('says so when the login has run out in a pause before the end', async () => {
   const subtitles = await interpret()
   await subtitles.getByText('Good morning').waitFor()

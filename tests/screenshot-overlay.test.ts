@@ -336,8 +336,10 @@ it('offers no more than ten pins at a time', async () => {
 })
 
 it('asks for the login again after an overlay has found it expired', async () => {
-  // What an overlay does when the service refuses the stored login.
-  await main.evaluate(() => localStorage.removeItem('morv_user_session'))
+  app.service.accounts.expire('13800000013')
+  await startCapture()
+  await main.getByText('Login information expired. Log in again.').waitFor()
+  await until(() => expect(pagesOf('screenshot-overlay')).toEqual([]))
   await main.getByRole('button', { name: 'Screenshot translation' }).click()
   await main.getByRole('dialog').waitFor()
   expect(pagesOf('screenshot-overlay')).toEqual([])

@@ -1,7 +1,9 @@
+import { useEventListener } from '@vueuse/core'
 import { watch } from 'vue'
 import { bindCollectorUser, unbindCollectorUser } from '../foundation/analytics'
 import { desktopBridge } from '../foundation/bridge'
 import { useI18nMessageGlobal } from '../foundation/locales'
+import { storedLogin } from '../foundation/login/stored-login'
 import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { stopLiveTasks } from './features'
@@ -13,6 +15,10 @@ import { useTakeoverDialog } from './takeover'
 export function keepInStepWithAccount() {
   const user = useUserStore()
 
+  // Another window has found out that the service no longer knows the login.
+  useEventListener('storage', () => {
+    if (user.isLoggedIn && !storedLogin.session) user.expire()
+  })
   // Told here alone, whichever service has found it out.
   watch(
     () => user.hasExpired,

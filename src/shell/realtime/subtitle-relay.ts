@@ -34,7 +34,12 @@ export function serveSubtitleRelay() {
       // The main window may be asking whether to quit.
       if (!isCloseAsked()) minimize(mainWindow())
     },
-    closeFloating: () => subtitleWindow()?.close(),
+    closeFloating() {
+      const window = subtitleWindow()
+      if (!window) return
+      window.close()
+      bringForward(mainWindow())
+    },
     minimizeFloating: () => subtitleWindow()?.minimize(),
     setLocked: locked => subtitleWindow()?.setResizable(!locked),
     restoreMainWindow: () => bringForward(mainWindow()),

@@ -2,17 +2,12 @@ import type { CaptureOptions } from '@/shell/bridge/contract'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { desktopBridge } from '../../foundation/bridge'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { storedLogin } from '../../foundation/login/stored-login'
 import { isSignedIn } from '../../foundation/signed-in'
 import { toast } from '../../foundation/toast'
-import { useUserStore } from '../../foundation/user-store'
 
 /** Starts a screenshot translation, after the login when nobody is signed in. */
 export async function startScreenshotTranslation(options?: CaptureOptions) {
-  const isReady = await isSignedIn()
-  if (isReady && storedLogin.session) return capture(options)
-  // The overlay before this one has found that the service no longer knows the login.
-  if (isReady) useUserStore().expire()
+  if (await isSignedIn()) return capture(options)
   desktopBridge?.app.focusMainWindow()
   useAuthDialog().open({ onLoginSuccess: () => void capture(options) })
 }
