@@ -461,6 +461,7 @@ describe('a summary', () => {
   })
 
   it('leaves nothing in the next record when the user steps away', async () => {
+    app.service.summaries.answer([{ type: 'DELTA', data: { seq: 1, delta: '概要' } }])
     await open('sample-3-5', dialogues)
     await choose('Chinese')
     await summary().getByText('概要').waitFor()
