@@ -198,6 +198,7 @@ describe('without a mouse', () => {
   it('goes on in the next line of a list that is loaded anew', async () => {
     for (const name of ['Law', 'Cars', 'Food']) app.service.termbases.add(userid, name, [])
     await open('terminology-database')
+    await page.getByRole('row', { name: 'Cars' }).waitFor()
     await tabTo(/^More – Cars$/)
     const boxes = page.locator('tbody .check-box')
     const names = await boxes.evaluateAll(all => all.map(({ ariaLabel }) => ariaLabel))
@@ -211,7 +212,7 @@ describe('without a mouse', () => {
 
   it('goes on at a button that was disabled while it worked', async () => {
     await open('smart-hardware')
-    await page.getByRole('button', { name: 'Unbind' }).waitFor()
+    await page.getByRole('button', { name: 'Unbind' }).first().waitFor()
     await tabTo(/^Unbind$/)
     await press('Enter')
     await tabTo(/^Confirm Unbinding$/)

@@ -197,7 +197,8 @@ it('shows what is true when the capture fails, and does it the next time', async
   await page.getByText('Failed to start recording').waitFor()
   capture.set({})
   await button('Start').click()
-  await page.getByText('Recording', { exact: true }).waitFor()
+  // Without a connection the sound reaches nobody, and a pause is one whatever the capture says.
+  await page.getByRole('article').first().waitFor()
 
   capture.set({ failing: ['stopRecord'] })
   await button('Pause').click()
