@@ -95,22 +95,25 @@ it('registers shortcuts that it can not keep, and says so', async () => {
   ])
 })
 
-it('brings back a main window whose page has crashed for good when it is asked for', async () => {
-  app = await launch()
-  const page = await openMain()
-  const pageStarts = () => app.service.requests('/business/v1/langName').length
-  await page.evaluate(async () => {
-    await desktopBridge.shortcut.saveConfig({ version: 1, shortcuts: { openClient: 'F2' } })
-    desktopBridge.window.minimize()
-  })
-  for (const count of [1, 2]) {
-    await until(() => expect(pageStarts()).toBe(count))
-    await app.shell.crash('main')
-  }
-  await until(() => expect(app.output).toContain('crashed again'))
-  await app.shell.press('F2')
-  await until(() => expect(pageStarts()).toBe(3))
-})
+it.each(['openClient', 'screenshotTranslate'])(
+  'brings back a main page that has crashed for good when it is needed for %s',
+  async action => {
+    app = await launch()
+    const page = await openMain()
+    const pageStarts = () => app.service.requests('/business/v1/langName').length
+    await page.evaluate(async action => {
+      await desktopBridge.shortcut.saveConfig({ version: 1, shortcuts: { [action]: 'F2' } })
+      desktopBridge.window.minimize()
+    }, action)
+    for (const count of [1, 2]) {
+      await until(() => expect(pageStarts()).toBe(count))
+      await app.shell.crash('main')
+    }
+    await until(() => expect(app.output).toContain('crashed again'))
+    await app.shell.press('F2')
+    await until(() => expect(pageStarts()).toBe(3))
+  },
+)
 
 const rows = (panel: Page) => panel.getByRole('menuitem').allTextContents()
 

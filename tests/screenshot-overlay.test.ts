@@ -6,7 +6,7 @@ import { PNG } from 'pngjs'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { DesktopBridge, Rectangle } from '../src/shell/bridge/contract'
 import { type App, launch } from './app'
-import { signIn } from './page-stores'
+import { minimize, signIn } from './page-stores'
 import { until } from './until'
 
 declare const desktopBridge: DesktopBridge
@@ -337,8 +337,11 @@ it('offers no more than ten pins at a time', async () => {
 
 it('asks for the login again after an overlay has found it expired', async () => {
   app.service.accounts.expire('13800000013')
-  await startCapture()
+  minimize(main)
+  await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: true }))
+  await main.evaluate(() => desktopBridge.screenshot.start())
   await main.getByText('Login information expired. Log in again.').waitFor()
+  await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
   await until(() => expect(pagesOf('screenshot-overlay')).toEqual([]))
   await main.getByRole('button', { name: 'Screenshot translation' }).click()
   await main.getByRole('dialog').waitFor()

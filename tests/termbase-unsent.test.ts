@@ -406,23 +406,26 @@ it('exports what was typed although the termbase is still loading', async () => 
   expect(readTermRows(file.content)).toEqual([{ srcText: '提单', targetText: 'Bill of lading' }])
 })
 
-it('misses nothing of a termbase that was deleted although the answer got lost', async () => {
-  await openBase('弃库', [])
-  app.service.next(`${PATH}addHotwordContent`, { drop: 'before' })
-  await type(['提单'])
-  await page.getByText('Network error').waitFor()
-  await page.getByRole('button', { name: 'Back', exact: true }).click()
-  app.service.next(`${PATH}batchDeleteHotwordBases`, { drop: 'after' })
-  await inList('弃库', 'Delete')
-  await page.getByRole('button', { name: 'Confirm Deletion', exact: true }).click()
-  await until(() => expect(stored('弃库')).toBe(undefined))
-  await page.getByRole('button', { name: 'Cancel', exact: true }).click()
-  await page.getByText('Click to create your Termbase!').waitFor()
-  expect(await isKept()).toBe(true)
-  await reload(page)
-  await until(async () => expect(await isKept()).toBe(false))
-  expect(await page.getByText('提单').count()).toBe(0)
-})
+it.each(['Cancel', 'Confirm Deletion'])(
+  'misses nothing of a termbase that was deleted although the answer got lost, whether the user goes on with "%s"',
+  async goOn => {
+    await openBase('弃库', [])
+    app.service.next(`${PATH}addHotwordContent`, { drop: 'before' })
+    await type(['提单'])
+    await page.getByText('Network error').waitFor()
+    await page.getByRole('button', { name: 'Back', exact: true }).click()
+    app.service.next(`${PATH}batchDeleteHotwordBases`, { drop: 'after' })
+    await inList('弃库', 'Delete')
+    await page.getByRole('button', { name: 'Confirm Deletion', exact: true }).click()
+    await until(() => expect(stored('弃库')).toBe(undefined))
+    await page.getByRole('button', { name: goOn, exact: true }).click()
+    await page.getByText('Click to create your Termbase!').waitFor()
+    expect(await isKept()).toBe(true)
+    await reload(page)
+    await until(async () => expect(await isKept()).toBe(false))
+    expect(await page.getByText('提单').count()).toBe(0)
+  },
+)
 
 it('tells of what was lost with a termbase that the service had refused to delete', async () => {
   await openBase('留库', [])

@@ -1,4 +1,5 @@
 import { listenersOf } from './bridge/listeners-of'
+import { reviveMainPage } from './close-protocol'
 import { mainWindow, type PayloadArgument, sendTo } from './windows'
 
 /** What the main window's page is asked to do, each time once. */
@@ -12,8 +13,9 @@ export function askMainPage<Name extends Request>(name: Name, ...payload: Payloa
   const page = mainWindow()?.webContents
   if (!page) return
   const ask = () => sendTo(mainWindow(), name, ...payload)
-  if (listenersOf(name).has(page)) ask()
-  else waiting.set(name, ask)
+  if (listenersOf(name).has(page)) return ask()
+  waiting.set(name, ask)
+  reviveMainPage()
 }
 
 /** The handler of the request's feed. */

@@ -41,28 +41,25 @@ export const pagePreferences: WebPreferences = {
   additionalArguments: launchArguments(launch),
 }
 
-export interface Address {
-  /** The route behind "#". */
-  hash?: string
-  query?: Record<string, string>
-}
-
 export function isOwnPage(url = '') {
   return url.startsWith(ORIGIN)
 }
 
 /** Shows a page of `src/screens` in a window; rejects when it does not load. */
-export function openPage(window: BrowserWindow, name: string, { hash, query }: Address = {}) {
+export function openPage(window: BrowserWindow, name: string, query?: Record<string, string>) {
   const url = new URL(`${name}.html`, ORIGIN)
   url.search = new URLSearchParams(query).toString()
-  if (hash) url.hash = hash
   return window.loadURL(url.href)
 }
 
 /** The same for callers that can do nothing about a page that does not load. */
-export async function loadPage(window: BrowserWindow, name: string, address?: Address) {
+export async function loadPage(
+  window: BrowserWindow,
+  name: string,
+  query?: Record<string, string>,
+) {
   try {
-    await openPage(window, name, address)
+    await openPage(window, name, query)
   } catch (error) {
     if (!window.isDestroyed()) console.error(`[pages] ${name} did not load:`, error)
   }

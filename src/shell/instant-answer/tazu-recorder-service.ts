@@ -199,7 +199,6 @@ export class TazuRecorderService {
   #startCapture(session: Session) {
     const { recordType } = session.options
     const outputDevice = soundDevices().pickDefaultOutputDevice()
-    session.options = { ...session.options, outputDevice }
     const source = { recordType, inputDevice: '', outputDevice }
     session.capture = startCapture(source, pcm => {
       if (this.#session === session && this.#status === 'recording' && session.client)

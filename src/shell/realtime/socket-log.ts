@@ -11,7 +11,7 @@ export function createNewLogFile() {
     file = new LogFile({ folder: 'recorder-logs', prefix: 'ws', extension: 'log' })
 }
 
-export function log(level: 'INFO' | 'WARN' | 'ERROR', message: string, data?: object) {
+export function log(level: 'INFO' | 'ERROR', message: string, data?: object) {
   const write = level === 'ERROR' ? console.error : console.log
   write(TAG, message, data ?? '')
   const details = data ? ` ${JSON.stringify(data, null, 2)}` : ''

@@ -3,7 +3,7 @@ import { BrowserWindow } from 'electron'
 import { serve } from '../bridge/serve'
 import { isAppQuitAllowed } from '../close-protocol'
 import { heardByMainPage } from '../main-page'
-import { sendTo } from '../windows'
+import { mainWindow, sendTo } from '../windows'
 import {
   claimSelection,
   closeOverlay,
@@ -28,7 +28,11 @@ export function closePinsAtQuit() {
 export function registerScreenshotIPC() {
   serve('screenshot', {
     start: startScreenshot,
-    close: closeOverlay,
+    close(_, sender) {
+      // Its page ends an open capture when the login has run out, and says so.
+      if (sender === mainWindow()?.webContents) showMainAfterCapture()
+      closeOverlay()
+    },
     claimSelection,
     requestInit: sendInitPayload,
     overlayReady: showOverlay,

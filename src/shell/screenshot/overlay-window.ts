@@ -68,6 +68,6 @@ export function openOverlayWindow(display: Display): OverlayWindow {
   window.webContents.on('render-process-gone', () => {
     if (uncoverDisplay(window)) window.destroy()
   })
-  void loadPage(window, 'screenshot-overlay', { query: { displayId: String(display.id) } })
+  void loadPage(window, 'screenshot-overlay', { displayId: String(display.id) })
   return { window, reveal, show }
 }

@@ -186,7 +186,7 @@ function openPinWindow(id: string, bounds: Rectangle) {
   const window = openBareWindow({ ...bounds, fullscreenable: false, thickFrame: false })
   // Only its page could close it.
   window.webContents.on('render-process-gone', () => window.destroy())
-  void loadPage(window, 'pinned-image', { query: { pinId: id } })
+  void loadPage(window, 'pinned-image', { pinId: id })
   return window
 }
 

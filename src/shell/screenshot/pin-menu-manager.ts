@@ -88,6 +88,6 @@ function openMenuWindow(pinId: string, bounds: Rectangle) {
   webContents.on('did-fail-load', (_, code, description) =>
     console.error('[PinMenuManager] menu window failed to load:', code, description),
   )
-  void loadPage(window, 'pinned-menu', { query: { pinId } })
+  void loadPage(window, 'pinned-menu', { pinId })
   return window
 }

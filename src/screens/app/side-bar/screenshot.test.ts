@@ -20,8 +20,6 @@ vi.mock('../../foundation/bridge', () => ({
   },
 }))
 vi.mock('../../foundation/signed-in', () => ({ isSignedIn: async () => true }))
-vi.mock('../../foundation/login/stored-login', () => ({ storedLogin: { session: 'session' } }))
-vi.mock('../../foundation/user-store', () => ({}))
 vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn() } }))
 vi.mock('../../foundation/locales', () => ({
   useI18nMessageGlobal: () => ({ globalLocaleMsg: String }),

@@ -161,7 +161,6 @@ export function useUploadQueue(options: UploadQueueOptions) {
     delete state.fileCheckStatus[uid]
     accounts.delete(uid)
     abortControllers.get(uid)?.abort()
-    void processNext()
   }
 
   forgetWithUser(() => {

@@ -14,7 +14,7 @@ import type { Deletion } from '../deletion'
 import { whenLeft } from '../editor/open-editors'
 import { useUnsentTerms } from '../editor/unsent-terms'
 import { isDeletable, isFrozen, isManaged } from '../kinds'
-import { tellFailure } from '../replies'
+import { DATA_ERROR, tellFailure } from '../replies'
 import { useTerminologyBaseListStore } from './list-store'
 
 /** A silent service takes ten seconds for each term, and the question can't be left meanwhile. */
@@ -74,7 +74,8 @@ export function useBaseDeletion() {
         // The answer may get lost, and nobody is to miss them then.
         mark(true)
         const reply = await deleteHotwordBases({ baseIds: kept })
-        if (reply.code !== SUCCESS) mark(false)
+        // One that is gone was deleted by a try whose answer got lost.
+        if (reply.code !== SUCCESS && reply.code !== DATA_ERROR) mark(false)
         dataOf(reply)
         const forget = () => unsent.forget(unsent.ofBases(kept))
         forget()

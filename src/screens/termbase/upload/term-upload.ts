@@ -93,8 +93,9 @@ export function useTermUpload(face: UploadFace) {
 
   async function importTemplate(chosen: File, started: Run) {
     isInDoubt = true
-    const result = dataOf(await face.sendTemplate(chosen, started.abort.signal))
+    const reply = await face.sendTemplate(chosen, started.abort.signal)
     isInDoubt = false
+    const result = dataOf(reply)
     if (!started.end && !preview.handleUploadResult(result, face.previewOptions())) finish()
   }
 

@@ -1,15 +1,10 @@
-import { messageOf } from '@/common/error-message'
+import { serializeHeadsetError } from '@/common/headset-error'
 import type { AiSimulError } from '../../bridge/contract'
 
 /** A failure as the windows read it; it keeps its own code, message and hope of recovery. */
 export function normalizeError(failure: unknown, recoverable = false): AiSimulError {
-  const fields: Record<string, unknown> = Object(failure)
-  const { code, message } = fields
-  return {
-    code: typeof code === 'string' ? code : 'unknown',
-    message: typeof message === 'string' ? message : messageOf(failure),
-    recoverable: recoverable || fields.recoverable === true,
-  }
+  const { code, message, recoverable: mayRecover } = serializeHeadsetError(failure)
+  return { code, message, recoverable: recoverable || mayRecover }
 }
 
 export const recoverableError = (code: string, message: string): AiSimulError => ({

@@ -41,7 +41,6 @@ interface EarphoneWsClientOptions {
   /** Opus frames of the translation; `last` ends the utterance. */
   onTts(payload: Uint8Array, last: boolean): void
   onFatalError(error: Error): void
-  /** May come more than once for one loss. */
   onUnexpectedClose(): void
   onCongestion(): void
   onDiagnostic(event: string, details: Record<string, unknown>): void

@@ -21,23 +21,17 @@ interface Turn {
 class Side {
   readonly segmenter = new ParagraphSegmenter()
   readonly filters = { iat: new SerialFilter(), its: new SerialFilter() }
-  turns: Turn[] = []
+  readonly turns: Turn[] = []
 
   resetTransportState() {
     this.segmenter.resetTransportState()
     this.filters.iat.reset()
     this.filters.its.reset()
   }
-
-  reset() {
-    this.segmenter.reset()
-    this.turns = []
-    this.resetTransportState()
-  }
 }
 
 export class TranscriptAssembler {
-  readonly #sides = { local: new Side(), remote: new Side() }
+  #sides = { local: new Side(), remote: new Side() }
   /** What has come since it was last asked for, by order. */
   #changes = new Map<number, AiSimulTranscriptItem | undefined>()
   #order = 0
@@ -126,7 +120,7 @@ export class TranscriptAssembler {
   }
 
   reset() {
-    for (const side of Object.values(this.#sides)) side.reset()
+    this.#sides = { local: new Side(), remote: new Side() }
     this.#changes.clear()
     this.#order = 0
     this.#revision = 0
