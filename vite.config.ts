@@ -83,8 +83,11 @@ const sharedFiles = [
 /** A machine that many share may stop for seconds at any moment; what fails twice is broken. */
 const retry = process.env.CI ? 1 : 0
 
-/** They press global shortcuts, choose in the tray and plug displays in, which only the host layer can do. */
-const hostTests = ['host', 'quick-access', 'screenshot-overlay', 'screenshot-shell']
+/**
+ * They press global shortcuts, choose in the tray, plug displays in and replace a tool of the system, which
+ * only the host layer lets them do.
+ */
+const hostTests = ['host', 'quick-access', 'screenshot-overlay', 'screenshot-shell', 'updates']
 
 export default defineConfig({
   root: screens,

@@ -115,14 +115,9 @@ export class HostBrowserWindow extends emitterOf('BrowserWindow') {
     tell('fullScreen', 'enter-full-screen', 'leave-full-screen')
     tell('focused', 'focus', 'blur')
     const { bounds } = before
-    if (bounds.x !== now.bounds.x || bounds.y !== now.bounds.y) {
-      this.emit('move')
-      this.emit('moved')
-    }
-    if (bounds.width !== now.bounds.width || bounds.height !== now.bounds.height) {
+    if (bounds.x !== now.bounds.x || bounds.y !== now.bounds.y) this.emit('move')
+    if (bounds.width !== now.bounds.width || bounds.height !== now.bounds.height)
       this.emit('resize')
-      this.emit('resized')
-    }
   }
 
   #drag(step: string, pointer: { x: number; y: number }) {

@@ -77,12 +77,9 @@ class HostScreen extends emitterOf('screen') {
       x += bounds.width * scaleFactor
       return display(id, bounds, bounds, scaleFactor, origin)
     })
-    const has = (list: Display[], { id }: Display) => list.some(display => display.id === id)
     for (const old of before) {
-      if (!has(this.#displays, old)) this.emit('display-removed', new HostEvent(), old)
-    }
-    for (const added of this.#displays) {
-      if (!has(before, added)) this.emit('display-added', new HostEvent(), added)
+      const isThere = this.#displays.some(({ id }) => id === old.id)
+      if (!isThere) this.emit('display-removed', new HostEvent(), old)
     }
   }
 

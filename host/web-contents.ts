@@ -98,7 +98,7 @@ export class HostWebContents extends emitterOf('webContents') {
   async #attach(url: string) {
     const chromium = await browser
     this.expectNavigation()
-    this.#startLoading()
+    this.#loading = true
     this.#url = toBrowser(url)
     await grantPermissions(this as never, toShell(this.#url))
     const target = await chromium.open(this.#url)
@@ -164,12 +164,8 @@ export class HostWebContents extends emitterOf('webContents') {
     session.on('Page.frameClearedScheduledNavigation', ({ frameId }) => {
       if (frameId === this.#target && this.#leaving === 'by itself') this.#leaving = 'no'
     })
-    session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
-      if (frameId !== this.#target) return
-      this.#tellNavigation('did-start-navigation', url, navigationType === 'sameDocument')
-    })
     session.on('Page.frameStartedLoading', ({ frameId }) => {
-      if (frameId === this.#target) this.#startLoading()
+      if (frameId === this.#target) this.#loading = true
     })
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId !== this.#target || !this.#loading) return
@@ -184,11 +180,8 @@ export class HostWebContents extends emitterOf('webContents') {
       this.emit('did-navigate', new HostEvent(), this.getURL(), 200, 'OK')
     })
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      if (frameId !== this.#target) return
-      this.#url = url
-      this.emit('did-navigate-in-page', new HostEvent(), this.getURL(), true)
+      if (frameId === this.#target) this.#url = url
     })
-    session.on('Page.domContentEventFired', () => this.emit('dom-ready', new HostEvent()))
     session.on('Page.loadEventFired', () => this.emit('did-finish-load'))
     session.on('Page.lifecycleEvent', ({ frameId, name }) => {
       if (frameId === this.#target && name === 'firstPaint') this.emit('first-paint')
@@ -278,27 +271,17 @@ export class HostWebContents extends emitterOf('webContents') {
     }
   }
 
-  #startLoading() {
-    if (this.#loading) return
-    this.#loading = true
-    this.emit('did-start-loading')
-  }
-
   /** The shell, or a test in its place, is about to send the page elsewhere. */
   expectNavigation() {
     this.#leaving = 'by the shell'
   }
 
   /** Asks whether the page may go elsewhere by itself. */
-  mayNavigate(url: string, redirected = false) {
+  mayNavigate(address: string, redirected = false) {
     if (this.#leaving === 'by the shell') return true
-    return this.#tellNavigation(redirected ? 'will-redirect' : 'will-navigate', url, false)
-  }
-
-  #tellNavigation(name: string, address: string, isSameDocument: boolean) {
     const url = toShell(address)
-    const event = Object.assign(new HostEvent(), { url, isSameDocument, isMainFrame: true })
-    this.emit(name, event, url, isSameDocument, true)
+    const event = Object.assign(new HostEvent(), { url, isSameDocument: false, isMainFrame: true })
+    this.emit(redirected ? 'will-redirect' : 'will-navigate', event, url, false, true)
     return !event.defaultPrevented
   }
 

@@ -31,7 +31,7 @@ export function installPackages() {
   writeFileSync(installed, lock)
 }
 
-/** Electron where its binary is or can be fetched, else an installed Chromium in its place. */
+/** Electron, but on Linux an installed Chromium in its place unless Electron's binary is there. */
 export function chooseHost() {
   if (process.env.APP_HOST) return process.env.APP_HOST
   const folder = join(modules, 'electron')

@@ -15,7 +15,8 @@ export class Clock {
 
   after(time: number, run: () => unknown) {
     this.jobs.push({ due: this.now() + time, run })
-    setTimeout(() => this.runDue(), time).unref()
+    // A timer may be a millisecond early by the clock.
+    setTimeout(() => this.runDue(), time + 1).unref()
   }
 
   /** Settles when all that was due has been done, with what followed from it. */

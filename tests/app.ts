@@ -34,6 +34,7 @@ export interface LaunchOptions {
 
 export async function launch(options: LaunchOptions = {}) {
   const { system = 'win32', env = {}, args = [] } = options
+  const inElectron = chooseHost() === 'electron'
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'app-test-'))
   if (!options.userData && !options.floatingBall) {
     writeFileSync(join(userData, 'floating-ball-config.json'), '{ "enabled": false }')
@@ -42,7 +43,10 @@ export async function launch(options: LaunchOptions = {}) {
   const standIns = join(userData, 'stand-ins')
   if (!options.userData && !options.headset) headsetOf({ standIns }).set({ isInReach: false })
   const service = await prepareService(options.service)
-  const inElectron = chooseHost() === 'electron'
+  // It finds the system's own language, whatever the variables say.
+  if (!options.userData && inElectron) {
+    writeFileSync(join(userData, 'language-config.json'), '{ "language": "en-us" }')
+  }
   const start = inElectron ? startInElectron : startInChromium
   const main = options.main ?? (inElectron ? ROOT : join(ROOT, 'dist/shell/main.cjs'))
   let running: Process

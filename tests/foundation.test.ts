@@ -183,15 +183,18 @@ it('is signed out whole when the session expires half-way through the restore', 
   expect(await stored(page, 'morv_user_info')).toBeNull()
 })
 
-it('keeps the chosen enterprise account while the membership can not be asked', async () => {
-  world.control.next(echo, { drop: 'before' }, Number.POSITIVE_INFINITY)
-  const { page } = await startSignedIn(ADMIN, 'ADMIN')
-  expect(await state(page)).toMatchObject({ isLoggedIn: true, accountType: 'personal' })
-  expect(await stored(page, 'morv_account_type')).toBe('ADMIN')
-  world.control.reset()
-  await backOnline(page)
-  await expect.poll(() => state(page)).toMatchObject({ accountType: 'ADMIN' })
-})
+it.each([{ drop: 'before' as const }, { code: '999999' }])(
+  'keeps the chosen enterprise account while the membership can not be asked (%o)',
+  async steer => {
+    world.control.next(echo, steer, Number.POSITIVE_INFINITY)
+    const { page } = await startSignedIn(ADMIN, 'ADMIN')
+    expect(await state(page)).toMatchObject({ isLoggedIn: true, accountType: 'personal' })
+    expect(await stored(page, 'morv_account_type')).toBe('ADMIN')
+    world.control.reset()
+    await backOnline(page)
+    await expect.poll(() => state(page)).toMatchObject({ accountType: 'ADMIN' })
+  },
+)
 
 it('finds the enterprise later when it can not be asked at the sign-in', async () => {
   const page = await start()

@@ -359,6 +359,25 @@ it('renames and deletes only what was in sight when it was chosen', async () => 
   expect(names()).toContain('Session 1')
 })
 
+it('shows no longer what was deleted although the answer got lost', async () => {
+  const { userid } = service.control.accounts.signIn(PHONE)
+  for (const scene of ['Kept', 'Gone']) service.control.interviews.add(userid, { scene })
+  await signIn(app, page, PHONE)
+  await button('History').click()
+  service.control.next(`${API}/interview-history/delete`, { drop: 'after' })
+  for (const _ of ['lost', 'refused']) {
+    await page
+      .getByRole('listitem')
+      .filter({ hasText: 'Gone' })
+      .getByRole('button', { name: 'Delete' })
+      .click()
+    await button('Confirm Delete').click()
+    await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  }
+  await button('Gone').waitFor({ state: 'detached' })
+  expect(await button('Kept').count()).toBe(1)
+})
+
 it('goes on from what failed or was late in the details of a session', async () => {
   const { userid } = service.control.accounts.signIn(PHONE)
   const turn = { question: 'Why?', questionStartMs: 30_000, answer: 'So.' }

@@ -387,6 +387,26 @@ it.each([
   ])
 })
 
+it.each([
+  ['Chinese', '海运提单', ['海运提单', 'Bill of lading']],
+  ['English', 'B/L', ['提单', 'B/L']],
+] as const)(
+  'exports once a new term whose %s is changed while it is stored',
+  async (column, text, term) => {
+    await openBase('改', [])
+    const release = app.service.hold(`${PATH}addHotwordContent`)
+    await type(['提单'])
+    await until(() => expect(app.service.requests(`${PATH}addHotwordContent`)).toHaveLength(1))
+    await cell(0, column).fill(text)
+    const file = await savedFile(app, async () => {
+      await page.getByRole('button', { name: 'Export', exact: true }).click()
+      release()
+    })
+    expect(readTermRows(file.content)).toEqual([{ srcText: term[0], targetText: term[1] }])
+    expect(stored('改')).toEqual([term])
+  },
+)
+
 it('exports what was typed although the termbase is still loading', async () => {
   const { baseId } = await openBase('载', [])
   app.service.next(`${PATH}addHotwordContent`, { drop: 'before' })

@@ -26,6 +26,8 @@ export interface Desk {
 /** One connection of one side of a conversation. */
 export class Connection extends FrameConnection {
   record: SideRecord | undefined
+  /** Counts what was said over this connection. */
+  private serial = 1
   private readonly session = randomUUID()
   private speaking: Promise<void> = Promise.resolve()
   private isEnding = false
@@ -73,7 +75,7 @@ export class Connection extends FrameConnection {
   private answer(record: SideRecord, frame: RouteFrame, results: Result[]) {
     for (const result of results) {
       const times = [result.begin, result.end]
-      const { serial } = record
+      const { serial } = this
       record.keep(result, frame)
       this.send({
         t: result.kind,
@@ -85,7 +87,7 @@ export class Connection extends FrameConnection {
         ...(result.kind === 'iat' ? { iatresulttime: times } : { itsrinfo: { itsreqtim: times } }),
       })
       if (result.kind !== 'its' || !result.isFinal) continue
-      record.serial += 1
+      this.serial += 1
       if (!frame.isLast) this.speaking = this.speaking.then(() => this.speak(result.text, frame))
     }
   }

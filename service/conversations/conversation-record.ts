@@ -33,8 +33,6 @@ export class SideRecord {
   readonly lines: Line[] = []
   /** The end was announced: nothing more may follow. */
   isComplete = false
-  /** Counts what was said. */
-  serial = 1
   private heard: Result | undefined
 
   constructor(

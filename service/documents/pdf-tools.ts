@@ -13,6 +13,7 @@ import {
   optionalText,
   texts,
 } from '../fields'
+import { paged } from '../paged'
 import { GONE, INVALID, ok, Refusal } from '../reply'
 import { makeDocx } from './office'
 import { openPdf, textOfPdf } from './pdf'
@@ -131,11 +132,8 @@ export function registerPdfTools(
   }
 
   business('/business/v1/doc/convert/list', ({ fields, owner }) => {
-    const [pageSize, pageNumber] = [number(fields, 'pageSize'), number(fields, 'pageNumber')]
-    const tasks = tasksOf(owner)
-    const page = tasks.slice((pageNumber - 1) * pageSize, pageNumber * pageSize)
-    const data = page.map(({ owner, files, fileUrl, ...task }) => task)
-    return ok(data, { total: tasks.length, pageSize, pageNumber })
+    const tasks = tasksOf(owner).map(({ owner, files, fileUrl, ...task }) => task)
+    return paged(tasks, fields)
   })
 
   business('/business/v1/doc/convert/detail', ({ fields, owner }) => {

@@ -4,10 +4,10 @@ import type { Clock } from '../clock'
 import { documentTypes, onlyFile } from '../documents/uploads'
 import type { Endpoints } from '../endpoints'
 import { choice, type Fields, filledText } from '../fields'
+import { paged } from '../paged'
 import { ok, Refusal } from '../reply'
 import { compareTerms } from './compare'
 import { findTerms } from './find-terms'
-import { paged } from './paged'
 import { findTerm, readHeading, readTerm, readTerms } from './read'
 import {
   CAPACITY,

@@ -144,8 +144,8 @@ export const useUserStore = defineStore('userLogin', () => {
 
   /** Waits while a stored login is being checked, however long the service takes if there is no limit. */
   async function whenRestored(timeout?: number) {
-    if (!isInitialized.value) await initState()
-    await until(isRestoring).toBe(false, { timeout })
+    if (!isInitialized.value) void initState()
+    await until(() => isInitialized.value && !isRestoring.value).toBe(true, { timeout })
   }
 
   /** Records the user of a session, unless the login changes meanwhile. */
@@ -187,8 +187,8 @@ export const useUserStore = defineStore('userLogin', () => {
     }
     if (session.value !== asked) return reply
     enterpriseInfo.value = reply?.code === SUCCESS ? toEnterpriseInfo(reply.data) : null
-    isEnterpriseKnown = reply !== undefined
-    if (reply) isEnterUnderReview.value = reply.code === UNDER_REVIEW
+    isEnterpriseKnown = reply !== undefined && !SERVICE_TROUBLES.has(reply.code)
+    if (isEnterpriseKnown) isEnterUnderReview.value = reply?.code === UNDER_REVIEW
     else if (isLoggedIn.value && asked && !options?.quiet) tryAgain(asked)
     return reply
   }

@@ -43,7 +43,7 @@ export const tray: QuickAccess = {
     systemIsDark = readSystemIsDark()
     icon = new Tray(loadTrayIcon())
     showLanguage()
-    appearance = systemPreferences.subscribeNotification(
+    appearance = systemPreferences.subscribeNotification?.(
       'AppleInterfaceThemeChangedNotification',
       () => {
         console.log('[tray] macOS appearance changed, rebuilding menu')

@@ -1,10 +1,7 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { startScreenshotTranslation } from './screenshot'
 
-const shell = vi.hoisted(() => ({
-  calls: [] as string[],
-  start: undefined as unknown,
-}))
+const shell = vi.hoisted(() => ({ calls: [] as string[] }))
 
 vi.mock('../../foundation/bridge', () => ({
   desktopBridge: {
@@ -12,11 +9,10 @@ vi.mock('../../foundation/bridge', () => ({
       hideMainForCapture: async () => shell.calls.push('hide'),
       start: async () => {
         shell.calls.push('start')
-        if (shell.start instanceof Error) throw shell.start
-        return shell.start
+        throw new Error('no screen')
       },
-      close: () => shell.calls.push('close'),
     },
+    app: { focusMainWindow: () => shell.calls.push('focus') },
   },
 }))
 vi.mock('../../foundation/signed-in', () => ({ isSignedIn: async () => true }))
@@ -25,20 +21,7 @@ vi.mock('../../foundation/locales', () => ({
   useI18nMessageGlobal: () => ({ globalLocaleMsg: String }),
 }))
 
-beforeEach(() => {
-  shell.calls = []
+it('says in sight that a capture has failed', async () => {
+  await startScreenshotTranslation()
+  expect(shell.calls).toEqual(['hide', 'start', 'focus'])
 })
-
-it.each([
-  ['starts', { ok: true }, false],
-  ['is refused', { ok: false, reason: 'permission-denied' }, true],
-  ['runs already', { ok: false, reason: 'already-active' }, false],
-  ['fails', new Error('no screen'), true],
-])(
-  'brings the hidden window back when a capture that %s leaves nothing else to do so',
-  async (_, result, comesBack) => {
-    shell.start = result
-    await startScreenshotTranslation()
-    expect(shell.calls).toEqual(['hide', 'start', ...(comesBack ? ['close'] : [])])
-  },
-)

@@ -14,15 +14,14 @@ export async function startScreenshotTranslation(options?: CaptureOptions) {
 
 async function capture(options?: CaptureOptions) {
   if (!desktopBridge) return
-  const { screenshot } = desktopBridge
+  const { app, screenshot } = desktopBridge
   try {
     await screenshot.hideMainForCapture(options)
-    const result = await screenshot.start()
-    // The window hid for the capture; without one nothing else would bring it back.
-    if (!result.ok && result.reason !== 'already-active') screenshot.close()
+    await screenshot.start()
   } catch (error) {
     console.error('The capture did not start:', error)
-    screenshot.close()
+    // It may have been asked for from another application, where nobody would read this.
+    app.focusMainWindow()
     toast.error(useI18nMessageGlobal().globalLocaleMsg('common.systemErrorWarn'))
   }
 }

@@ -112,8 +112,11 @@ export const useUpgradeDialog = defineStore('upgradeDialog', () => {
     if (!visible.value && step.value !== 'downloading') step.value = 'check'
   }
 
-  function download() {
-    const address = update.value?.downloadUrl
+  async function download() {
+    // A page that was loaded again since doesn't know it any more.
+    if (!update.value) await check()
+    if (!update.value) return
+    const address = update.value.downloadUrl
     if (!address) return void toast.warning(globalLocaleMsg('upgrade.downloadUrlMissing'))
     if (!bridge) {
       window.open(address)

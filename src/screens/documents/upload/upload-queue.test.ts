@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import type { ApiReply } from '../../foundation/request'
 import { AccountType, useUserStore } from '../../foundation/user-store'
 import { toPickedFile } from './picked-file'
@@ -60,6 +60,15 @@ it('gives the place of a removed upload to the next file once its request has en
   expect(sent()).toEqual(['a', 'b', 'c'])
   expect(queue.fileStatus.value[removed!.uid]).toBeUndefined()
   expect(queue.selectedPages.value).toBe(0)
+})
+
+it('begins no upload any more once its page has gone', async () => {
+  const scope = effectScope()
+  await scope.run(() => begin(['a', 'b', 'c']))
+  scope.stop()
+  for (const { end } of requests) end()
+  await settled()
+  expect(sent()).toEqual(['a', 'b'])
 })
 
 it('ends every upload with the login', async () => {

@@ -1,4 +1,4 @@
-import { computed, reactive, toRefs, watch } from 'vue'
+import { computed, onScopeDispose, reactive, toRefs, watch } from 'vue'
 import type { UploadOptions } from '../../foundation/api/documents'
 import { forgetWithUser } from '../../foundation/belongings'
 import { baseName, getFileType } from '../../foundation/document-type'
@@ -162,6 +162,11 @@ export function useUploadQueue(options: UploadQueueOptions) {
     accounts.delete(uid)
     abortControllers.get(uid)?.abort()
   }
+
+  // Uploads under way go on without their page; nobody waits for the others any more.
+  onScopeDispose(() => {
+    uploadQueue = []
+  }, true)
 
   forgetWithUser(() => {
     for (const file of state.fileList) removeUploadFile(file)

@@ -1,4 +1,5 @@
 import { ref, shallowRef, watch } from 'vue'
+import { isGone } from '../../foundation/api/records'
 import { showFailure } from '../../foundation/failure'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { useI18nMessageGlobal } from '../../foundation/locales'
@@ -88,7 +89,10 @@ export function useTazuHistory() {
     try {
       await deleteInterviewHistorySession(recordIds)
     } catch (error) {
-      return showFailure(error)
+      showFailure(error)
+      // Deleted by a try whose answer got lost, or on another device.
+      if (isGone(error)) await updateRecord()
+      return
     }
     toast.success(text('deleteSuccess'))
     const isEmptied = list.value.every(({ recordId }) => recordIds.includes(recordId))

@@ -4,6 +4,8 @@ import {
   createFavorRecord,
   deleteRecordApi,
   type FavorRecordParams,
+  isGone,
+  RECORD_GONE,
 } from '../../foundation/api/records'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
@@ -24,7 +26,7 @@ export type RecordOutcome = 'done' | 'refused' | 'failed' | 'dropped'
 
 /**
  * What the user does to records. Bookmarks show at once, on the given record and in the list alike,
- * and return to their former state whenever the outcome is another one than "done".
+ * and return to their former state when the action fails.
  */
 export function createRecordChanges(filters: Filters, lists: RecordLists) {
   const { globalLocaleMsg } = useI18nMessageGlobal()
@@ -66,7 +68,8 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
   function refuse(code: string): RecordOutcome {
     lists.reloadIfShown()
     showRefusal(code)
-    return 'refused'
+    // What is gone already has ended as the user wanted.
+    return code === RECORD_GONE ? 'done' : 'refused'
   }
 
   const loadNextPage = guarded(async () => {
@@ -123,12 +126,11 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
   ) {
     const former = { favor: record.favor, favorId: record.favorId }
     showBookmark(record, bookmark)
-    let outcome: RecordOutcome = 'failed'
     try {
-      outcome = await act()
-      return outcome
-    } finally {
-      if (outcome !== 'done') showBookmark(record, former)
+      return await act()
+    } catch (error) {
+      if (bookmark.favor || !isGone(error)) showBookmark(record, former)
+      throw error
     }
   }
 

@@ -74,11 +74,13 @@ export function useGestures(
     } else if (state.value === 'selecting') {
       selector.updateNewDrag(point)
     } else if (selector.isAdjusting.value) {
-      if (adjustStart && distance(adjustStart, point) >= DRAG_THRESHOLD) {
+      selector.updateAdjust(point, bounds.value)
+      // One that fills the display can't be moved.
+      const isDrag = adjustStart && distance(adjustStart, point) >= DRAG_THRESHOLD
+      if (isDrag && selector.isAdjusted()) {
         adjustStart = undefined
         dropResult()
       }
-      selector.updateAdjust(point, bounds.value)
     } else {
       pointer.value = point
     }

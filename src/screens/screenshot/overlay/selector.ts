@@ -51,14 +51,20 @@ export function useSelector() {
     selection.value = adjust(area, handle, { x: x - from.x, y: y - from.y }, display)
   }
 
-  function endAdjust() {
+  /** Whether the selection isn't where its adjustment began. */
+  function isAdjusted() {
     const before = adjustment?.area
     const after = selection.value
+    if (!before || !after) return false
+    const sides = ['x', 'y', 'width', 'height'] as const
+    return sides.some(side => Math.abs(after[side] - before[side]) > ADJUST_TOLERANCE)
+  }
+
+  function endAdjust() {
+    const changed = isAdjusted()
     adjustment = undefined
     isAdjusting.value = false
-    if (!before || !after) return { changed: false }
-    const sides = ['x', 'y', 'width', 'height'] as const
-    return { changed: sides.some(side => Math.abs(after[side] - before[side]) > ADJUST_TOLERANCE) }
+    return { changed }
   }
 
   const detectHandle = (point: Point) => selection.value && handleAt(selection.value, point)
@@ -79,6 +85,7 @@ export function useSelector() {
     setFromWindow,
     startAdjust,
     updateAdjust,
+    isAdjusted,
     endAdjust,
     detectHandle,
     reset,

@@ -22,7 +22,6 @@ import {
   type Glossary,
   isBlank,
   isNew,
-  isSame,
   oppositeOf,
   type TermRow,
   type TermTexts,
@@ -137,9 +136,8 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
 
   /** The user has written on while the service was at work: that counts. */
   const isOutdated = (submission: Submission) => {
-    const { row, column, text, sent } = submission
+    const { row, column, text } = submission
     if (submissionOf(row) !== submission) return true
-    if (sent) return !isSame(row, sent)
     return row[column] !== text || row[oppositeOf(column)].trim() !== ''
   }
 
@@ -148,7 +146,8 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
     // It has just been taken away.
     if (!model.list.value.includes(row) || !model.isSameAccount()) return false
     const running = submissionOf(row)
-    if (running && !isOutdated(running)) return true
+    // What has changed since it was sent is stored when its cell is left.
+    if (running && (running.sent || !isOutdated(running))) return true
     const others = submissions.size - (running ? 1 : 0)
     if (model.currentContentCount.value + others >= model.maxContentCount.value) {
       tell(model.fullWarning())

@@ -105,6 +105,8 @@ export function useTermUpload(face: UploadFace) {
     if (started.end === 'cancelled') return cancelTask(recordId)
     if (started.end) return
     started.recordId = recordId
+    // It may have ended since the service was last asked about it.
+    isInDoubt = true
     try {
       await pollExtractTaskStatus(recordId, started)
     } catch (error) {

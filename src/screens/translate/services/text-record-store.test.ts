@@ -366,6 +366,16 @@ it('gives a text a new record when its own was deleted elsewhere', async () => {
   expect(records.currentRecord).toMatchObject({ srcText: 'a', targetText: 'again' })
 })
 
+it('has the AI wait for the record of a text that was translated before the login', async () => {
+  const records = useTextTranRecordStore()
+  await records.handleRecord(pair('a'))
+  const answer = holdAnswers()
+  await signIn()
+  const provided = records.provideCurrentRecord(pair('a'))
+  answer()
+  expect(await provided).toBe('cloud-a')
+})
+
 it('has the AI go on with the record of a user who returns, before the list is there again', async () => {
   const records = useTextTranRecordStore()
   await signIn()

@@ -323,7 +323,9 @@ export const useTextTranRecordStore = defineStore('text-tran-record', () => {
   async function provideCurrentRecord(params: TextRecordParams) {
     const id = currentRecordId.value
     const isElsewhere = left && left.recordId === id && left.account !== user.account
-    return isElsewhere && !findRecord(id) ? provideRecord(params) : id
+    if (isElsewhere && !findRecord(id)) return provideRecord(params)
+    // It may still be on its way to the service.
+    return id && cloudIdOf(id)
   }
 
   /** The record of the text on the page, which a translation may be storing at this moment. */

@@ -24,6 +24,9 @@ class Side {
   readonly turns: Turn[] = []
 
   resetTransportState() {
+    // The next connection counts anew, and its numbers can't divide what was said before.
+    const all = Number.POSITIVE_INFINITY
+    this.segmenter.segmentBySerial([all, all])
     this.segmenter.resetTransportState()
     this.filters.iat.reset()
     this.filters.its.reset()

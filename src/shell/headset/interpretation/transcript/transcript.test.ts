@@ -62,6 +62,21 @@ it('orders the turns of both sides by their first words, after a greeting that w
   ])
 })
 
+it('keeps the order of what was said when a new connection counts anew', () => {
+  take({ text: 'Hello. ', final: true, textSerial: 40 })
+  transcript.resetTransportState()
+  for (const [place, text] of ['New. ', 'Next. '].entries()) {
+    const textSerial = place + 1
+    const segmentSerial = [textSerial, textSerial] as const
+    take({ text, final: true, textSerial, segmentStart: true, segmentSerial })
+  }
+  expect(texts()).toEqual([
+    ['Hello.', ''],
+    ['New.', ''],
+    ['Next.', ''],
+  ])
+})
+
 it('keeps the languages of earlier turns after a switch', () => {
   take({ text: 'Hello', final: true })
   transcript.forceSegmentation({ local: languages, remote: languages })

@@ -1,5 +1,5 @@
-import { type Fields, number } from '../fields'
-import { ok } from '../reply'
+import { type Fields, number } from './fields'
+import { ok } from './reply'
 
 /** One page of a list, as its request wants it. */
 export function paged(all: object[], fields: Fields) {
