@@ -19,6 +19,8 @@ interface Description {
   filename: string
   mimeType: string
   disposition: string
+  /** 0 where nobody has announced it. */
+  size?: number
   cancel(): void
 }
 
@@ -48,6 +50,10 @@ class HostDownloadItem extends emitterOf('DownloadItem') {
 
   getContentDisposition() {
     return this.#description.disposition
+  }
+
+  getTotalBytes() {
+    return this.#description.size ?? 0
   }
 
   getSavePath() {
@@ -157,6 +163,7 @@ export async function download(url: string, contents: HostWebContents) {
         filename: fileName(disposition, response.url),
         mimeType: response.headers.get('content-type')?.split(';')[0] ?? '',
         disposition,
+        size: Number(response.headers.get('content-length')),
         cancel: () => abort.abort(),
       },
       contents,

@@ -239,16 +239,28 @@ it('comes back and says why when its captions learn first that the login has run
   await until(async () => expect(await stateOf('main')).toMatchObject({ minimized: false }))
 })
 
-it('says so when the login has run out in a pause before the end', async () => {
+it.each([
+  ['end', () => button('End').click()],
+  [
+    'sign-out, which leaves nothing of its user',
+    async () => {
+      await button('13800000001').click()
+      await page.getByText('Log out').click()
+    },
+  ],
+])('says so when the login has run out in a pause before the %s', async (name, end) => {
   const subtitles = await interpret()
   await subtitles.getByText('Good morning').waitFor()
   await restoreMain()
   await button('Pause').click()
   await unlocked()
   app.service.accounts.expire('13800000001')
-  await button('End').click()
+  await end()
   await page.getByText('Login information expired. Log in again.').waitFor()
   await button('Log in/Register').waitFor()
+  const user = await store<{ owner: string }>(page, 'userLogin')
+  const isForgotten = () => user.evaluate(({ owner }) => owner === '')
+  await until(async () => expect(await isForgotten()).toBe(name !== 'end'))
 })
 
 it('goes on under a page that is loaded again', async () => {

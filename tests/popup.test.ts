@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, describe, expect, it } from 'vitest'
 import type { DesktopBridge } from '../src/shell/bridge/contract'
 import { type App, type LaunchOptions, launch } from './app'
-import { signIn, store } from './page-stores'
+import { reload, signIn, store } from './page-stores'
 import { until } from './until'
 
 declare const desktopBridge: DesktopBridge
@@ -197,11 +197,14 @@ it('follows the login of the main window, whose dialog it also uses', async () =
   const login = await store<{ logout(): void; expire(): void }>(main, 'userLogin')
   await login.evaluate(user => user.expire())
   await until(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(false))
-  expect((await input(popup).inputValue()).length).toBe(1200)
+  await reload(main)
+  await input(main).waitFor()
   app.service.accounts.resendAfter(0)
   await signIn(app, main, '13800000001')
   await until(async () => expect(await user.evaluate(({ isLoggedIn }) => isLoggedIn)).toBe(true))
-  await login.evaluate(user => user.logout())
+  expect((await input(popup).inputValue()).length).toBe(1200)
+  const next = await store<{ logout(): void }>(main, 'userLogin')
+  await next.evaluate(user => user.logout())
   await until(async () => expect(await input(popup).inputValue()).toBe(''))
   await popup.reload()
   expect(await input(popup).inputValue()).toBe('')

@@ -100,8 +100,10 @@ it('stores what was typed while the login expired once its user is back, and sho
   app.service.accounts.resendAfter(0)
   await signIn(app, page, phone)
   const sources = ['一', '提单', '合同', '仲裁']
-  await until(() => expect(stored('过期')?.map(([source]) => source)).toEqual(sources))
-  expect(stored('过期')?.[0]).toEqual(['一', 'uno'])
+  await until(() => {
+    expect(stored('过期')?.map(([source]) => source)).toEqual(sources)
+    expect(stored('过期')?.[0]).toEqual(['一', 'uno'])
+  })
   await visit(base.baseId)
   await until(async () => expect(await sourceTexts()).toEqual(sources))
 })
@@ -275,13 +277,22 @@ it('deletes a stored term while the service is silent about a new one', async ()
   expect(stored('静')).toEqual([])
 })
 
-it('changes a term that was stored although its answer got lost', async () => {
+it.each([
+  ['at once', false],
+  ['at the next visit, after a dead line', true],
+])('changes a term %s that was stored although its answer got lost', async (_, isLater) => {
   await openBase('改口', [])
   app.service.next(`${PATH}addHotwordContent`, { drop: 'after' })
   await type(['提单'])
   await page.getByText('Network error').waitFor()
+  const release = isLater && app.service.hold(`${PATH}exportHotwordBase`)
   await cell(0, 'Chinese').fill('海运提单')
   await page.keyboard.press('Enter')
+  if (release) {
+    await until(() => expect(app.service.requests(`${PATH}exportHotwordBase`)).toHaveLength(3))
+    await reload(page)
+    release()
+  }
   await until(() => expect(stored('改口')).toEqual([['海运提单', 'Bill of lading']]))
 })
 

@@ -458,7 +458,10 @@ describe('the editor', () => {
     await button('Export').click()
     const refuse = app.service.hold(`${PATH}updateHotwordBase`, { code: '610016' })
     await button('Rename').click()
-    await page.getByRole('textbox', { name: 'Rename' }).fill('他的')
+    const name = page.getByRole('textbox', { name: 'Rename' })
+    await name.fill('他的')
+    // An input method's own key: it gives up a word.
+    await name.dispatchEvent('keydown', { code: 'Escape', key: 'Process', isComposing: true })
     await button('Confirm').click()
     await until(() => expect(app.service.requests(`${PATH}updateHotwordBase`)).toHaveLength(1))
     const phone = '13800000059'

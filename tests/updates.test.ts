@@ -82,6 +82,7 @@ it('downloads an update, also right after a cancel, and installs it only with th
   expect((await app.shell.opened()).paths).toEqual([])
 
   signedBy('Local publisher')
+  await button('Retry').click()
   await button('Install Now').click()
   await expect.poll(async () => (await app.shell.opened()).paths).toEqual([installer])
   expect(await app.exited).toBe(0)

@@ -39,26 +39,39 @@ it('leaves no part of a file for which the disk has no room', async () => {
 describe('a download', () => {
   let item: EventEmitter & { cancel: Mock }
   const saved = () => readdirSync(folder)
+  const begin = () =>
+    session.defaultSession.emit('will-download', {} as never, item as never, undefined as never)
+  let announced: number
 
   beforeEach(() => {
     mkdirSync(folder, { recursive: true })
+    announced = 4
     item = Object.assign(new EventEmitter(), {
       getURL: () => 'https://localhost/report.pdf',
       getMimeType: () => 'application/pdf',
       getFilename: () => 'report.pdf',
       getState: () => 'progressing',
+      getTotalBytes: () => announced,
       setSavePath: (path: string) => writeFileSync(path, 'half'),
       cancel: vi.fn(() => item.emit('done', {}, 'cancelled')),
     })
     session.defaultSession.removeAllListeners()
     saveDownloads()
-    session.defaultSession.emit('will-download', {} as never, item as never, undefined as never)
+    begin()
   })
 
   it('gets its name when it is whole', async () => {
     expect(saved()).not.toContain('report.pdf')
     item.emit('done', {}, 'completed')
     await vi.waitFor(() => expect(saved()).toEqual(['report.pdf']))
+  })
+
+  it('leaves nothing when it was cut off and the browser takes it for whole', async () => {
+    item.emit('done', {}, 'cancelled')
+    announced = 8
+    begin()
+    item.emit('done', {}, 'completed')
+    await vi.waitFor(() => expect(saved()).toEqual([]))
   })
 
   it('ends, and leaves nothing, when it was cut off and waits to be resumed', async () => {

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
+import { mkdir, stat } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { app, BrowserWindow, type DownloadItem, session, type WebContents } from 'electron'
 import { fittingName } from '@/common/file-name'
@@ -55,8 +55,15 @@ export function saveDownloads() {
     }
     const path = takePath(item.getFilename(), () => item.cancel())
     item.setSavePath(growing(path))
+    const announced = item.getTotalBytes()
+    const keep = async () => {
+      // A file that was cut off counts as interrupted only where its server has named its version.
+      const { size } = await stat(growing(path))
+      if (size < announced) throw new Error(`Only ${size} of ${announced} bytes have come`)
+      await finishGrowing(path)
+    }
     const finish = async (state: string) => {
-      const failure = state === 'completed' ? await finishGrowing(path).catch(String) : state
+      const failure = state === 'completed' ? await keep().catch(String) : state
       if (failure) await dropGrowing(path)
       taken.delete(path)
       if (!failure) return console.log('Download successfully')

@@ -4,7 +4,7 @@ import { useLatestOnly } from '../foundation/latest-only'
 
 /**
  * Why a live task ends. "user": another one starts in its place. "fatalError": the login has gone
- * without anybody signing out, as an expired session does; a task that needs no login may go on.
+ * without anybody signing out, as an expired session does.
  */
 export type TaskEnd = 'appExit' | 'logout' | 'user' | 'fatalError'
 

@@ -40,5 +40,9 @@ const pictures: Partial<Record<string, string>> = {
 /** The picture of a document's type; a word document for any other. */
 export const getFileTypeThum = (fileType: string) => pictures[fileType] ?? TypeWord
 
-/** The name without its ending, or all of it when nothing else would be left. */
-export const baseName = (name: string) => name.slice(0, Math.max(name.lastIndexOf('.'), 0)) || name
+/**
+ * The name without its ending, or all of it when nothing else would be left. macOS gives an accent, and
+ * each part of a Korean syllable, as a character of its own.
+ */
+export const baseName = (name: string) =>
+  (name.slice(0, Math.max(name.lastIndexOf('.'), 0)) || name).normalize()

@@ -114,9 +114,7 @@ export async function handleImageDownload(
       timer = setTimeout(giveUp, timeout)
     })
     if (!isSameOwner()) return
-    const address = URL.createObjectURL(picture)
-    followLink({ href: address, download: withTimestamp(name) })
-    URL.revokeObjectURL(address)
+    await saveFile(picture, withTimestamp(name))
   } catch (error) {
     if (!isSameOwner()) return
     if (controller.signal.aborted) {

@@ -40,6 +40,13 @@ export function createPage(root: Component, { router, whiteList = [] }: PageOpti
   watchEffect(() => {
     document.documentElement.lang = i18n.global.locale.value
   })
+  // Keys that go to an input method aren't the page's: Escape would close a dialog, Enter confirm it.
+  // Some input methods are known by this code only.
+  addEventListener(
+    'keydown',
+    event => (event.isComposing || event.keyCode === 229) && event.stopPropagation(),
+    true,
+  )
   keepPlaceOfFocus()
   holdSecondClicks()
   const page = createApp(root)

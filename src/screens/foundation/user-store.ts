@@ -1,4 +1,4 @@
-import { until } from '@vueuse/core'
+import { until, useSessionStorage } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, readonly, ref, shallowRef } from 'vue'
 import { SUCCESS } from '@/common/speech-cloud-frame'
@@ -55,7 +55,7 @@ export const useUserStore = defineStore('userLogin', () => {
   /** The last login ended by itself, not by the user's wish. */
   const hasExpired = ref(false)
   /** Id of the user whose texts and files the window keeps: also after an expired login, until a sign-out. */
-  const owner = ref('')
+  const owner = useSessionStorage('owner', '')
   const isInitialized = ref(false)
   const accountType = ref(AccountType.PERSONAL)
   const enterpriseInfo = shallowRef<EnterpriseInfo | null>(null)

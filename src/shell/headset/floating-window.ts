@@ -115,7 +115,10 @@ async function create() {
     current = undefined
     tellVisibility(false)
   })
-  window.webContents.on('render-process-gone', () => window.destroy())
+  window.webContents.on('render-process-gone', () => {
+    window.destroy()
+    restoreAiSimulMainWindowIfHidden()
+  })
 
   loading = load(window)
   await loading

@@ -111,6 +111,10 @@ export class InterpretationConnection {
     this.#socket.letGo()
   }
 
+  get #answer() {
+    return this.#isRefused ? 'refused' : 'taken'
+  }
+
   get #isSilent() {
     const patience = this.#isRefused ? SILENCE_LIMIT_REFUSED : SILENCE_LIMIT
     return performance.now() - this.#lastReply > patience
@@ -156,7 +160,7 @@ export class InterpretationConnection {
       setImmediate(log, 'INFO', 'Received message', header)
       this.#isRefused = typeof header.c === 'string' && !['', SUCCESS].includes(header.c)
       this.#options.onReply(header)
-      if (this.#phase === 'closing' && header.l === true) this.#end = 'taken'
+      if (this.#phase === 'closing' && header.l === true) this.#end = this.#answer
     } catch (error) {
       log('ERROR', 'Failed to decode frame', { error: messageOf(error) })
     }
@@ -167,6 +171,6 @@ export class InterpretationConnection {
     this.#forgetTaken()
     if (this.#phase === 'serving') return this.#options.onLost(cause)
     const isClosed = cause.code !== undefined && cause.code !== BROKEN
-    this.#end ??= this.#phase === 'closing' && isClosed ? 'taken' : 'lost'
+    this.#end ??= this.#phase === 'closing' && isClosed ? this.#answer : 'lost'
   }
 }

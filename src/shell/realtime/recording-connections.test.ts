@@ -67,17 +67,18 @@ it('goes on when the service has the last words, in the same record and a new pa
 })
 
 it.each([
-  ['answers the end', true],
-  ['has only answered before', false],
-])('has saved the record where the service %s', async (_, isAnswered) => {
+  ['answers the end', { l: true }, true],
+  ['refuses the end', { l: true, c: '070007' }, false],
+  ['has only answered before', undefined, false],
+])('has saved the record only where the service %s', async (_, end, isSaved) => {
   answer(0, { t: 'ctr', recordid: 'one' })
   const stopped = client.stop()
   await vi.advanceTimersByTimeAsync(500)
-  if (isAnswered) answer(0, { t: 'ctr', l: true })
+  if (end) answer(0, { t: 'ctr', ...end })
   await vi.advanceTimersByTimeAsync(10_000)
   await stopped
-  expect(events.onRecordSaved.mock.calls).toEqual(isAnswered ? [['one']] : [])
-  expect(events.onError).toHaveBeenCalledTimes(isAnswered ? 0 : 1)
+  expect(events.onRecordSaved.mock.calls).toEqual(isSaved ? [['one']] : [])
+  expect(events.onError).toHaveBeenCalledTimes(isSaved ? 0 : 1)
 })
 
 it('gives up on a service that cuts every connection', async () => {

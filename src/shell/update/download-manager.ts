@@ -143,10 +143,15 @@ export class DownloadManager {
     const status = this.downloadStatus
     if (status.state !== 'completed') throw new Error('No completed download to install')
     const { filePath } = status.result
-    await checkInstallerFile(status.result)
-    if (!isWindows && !isMac) return
-
-    await verifyInstaller(filePath)
+    try {
+      await checkInstallerFile(status.result)
+      if (!isWindows && !isMac) return
+      await verifyInstaller(filePath)
+    } catch (error) {
+      // It won't get better by itself: the user may download it again.
+      if (this.downloadStatus === status) this.fail(mapNetworkError(error))
+      throw error
+    }
     // A new download may have put another file there meanwhile.
     if (this.downloadStatus !== status) throw new Error('No completed download to install')
     const problem = await shell.openPath(filePath)

@@ -11,17 +11,19 @@ export function useAccountChange() {
   const user = useUserStore()
   const { run, isRunning: isChanging } = useRunning()
 
-  const afterLiveWork = (change: () => void) =>
+  const signOut = () =>
     run(async () => {
       const isSameLogin = holdLogin()
       await stopLiveTasks('logout')
-      if (isSameLogin()) change()
+      // The service may have ended the login meanwhile: its user still wants nothing left here.
+      if (isSameLogin() || !user.isLoggedIn) user.logout()
     })
 
-  const signOut = () => afterLiveWork(user.logout)
-
   const switchAccount = () =>
-    afterLiveWork(() => {
+    run(async () => {
+      const isSameLogin = holdLogin()
+      await stopLiveTasks('logout')
+      if (!isSameLogin()) return
       user.switchAccountType()
       setTimeout(() => location.reload(), RELOAD_DELAY)
     })

@@ -3,6 +3,8 @@ import { showFailure } from '../failure'
 
 const CONNECT_TIMEOUT = 5000
 const SILENCE_LIMIT = 8000
+/** The network may drop a connection that is quiet for longer, and tell nobody. */
+const LONGEST_QUIET = 60_000
 
 export interface SpeechCloudSocketOptions {
   /** One of `aiPlatformConfig`'s, without a query. */
@@ -33,11 +35,13 @@ export class SpeechCloudSocket {
   private waiting: (() => void) | undefined
   private connectTimer: ReturnType<typeof setTimeout> | undefined
   private silenceTimer: ReturnType<typeof setTimeout> | undefined
+  private lastHeard = 0
 
   constructor(private readonly options: SpeechCloudSocketOptions) {}
 
   /** Connects ahead of a request that is still being made. */
   prepare() {
+    if (performance.now() - this.lastHeard > LONGEST_QUIET) this.disconnect()
     if (!this.socket) this.connect()
   }
 
@@ -86,6 +90,7 @@ export class SpeechCloudSocket {
     const socket = new WebSocket(`${this.options.address}?ts=${Date.now()}`)
     socket.binaryType = 'arraybuffer'
     this.socket = socket
+    this.lastHeard = performance.now()
     this.connectTimer = setTimeout(() => this.giveUp(true), CONNECT_TIMEOUT)
 
     // A socket that has been replaced or closed has nothing more to say.
@@ -122,6 +127,7 @@ export class SpeechCloudSocket {
   }
 
   private receive(data: unknown) {
+    this.lastHeard = performance.now()
     let frame: SpeechCloudFrame
     try {
       if (!(data instanceof ArrayBuffer)) throw new Error('Not a binary message')

@@ -28,6 +28,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
 
   let pending: Float32Array<ArrayBuffer>[] = []
   let pendingSamples = 0
+  let hasBegun = false
   let keepAliveTimer: ReturnType<typeof setInterval> | undefined
 
   const player = new PcmPlayer({ sampleRate: SAMPLE_RATE, onIdle: becomeIdle })
@@ -51,6 +52,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     if (!text.trim()) return
     if (isOffline()) return
     isTTSProcessing.value = true
+    hasBegun = false
     ttsSessionId.value = ttsId
 
     const voice = voiceOf(lang)
@@ -71,9 +73,13 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     const { cid, t, c, d, l } = readReply(header)
     if (!cid || cid !== ttsSessionId.value) return
     if (t !== 'tts' || d !== 'success') {
-      if (c && c !== SUCCESS) void socket.handleRefusal(fail)
+      if (!c || c === SUCCESS) return
+      // Asked again, the service would speak the text from its beginning.
+      if (hasBegun) fail()
+      else void socket.handleRefusal(fail)
       return
     }
+    hasBegun = true
     const samples = toFloatSamples(payload)
     pending.push(samples)
     pendingSamples += samples.length

@@ -63,9 +63,7 @@ export const useFloatingSession = defineStore('ai-simul-floating', () => {
       const { displayLanguage, displayContent } = event
       display.value = { displayLanguage, displayContent }
     }
-    if (event.type !== 'ended') return
-    transcript.forget()
-    void close()
+    if (event.type === 'ended') transcript.forget()
   })
   pull().catch(error => console.warn('[AiSimul] failed to resync floating transcript:', error))
 

@@ -1,7 +1,5 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest'
-import { setLang } from '../../foundation/locales'
-import { fileNameOf } from './session-files'
 import { formatCreateTime, formatDuration, formatFullTime, formatQaTime } from './times'
 import { turnAt } from './turn-at'
 
@@ -31,13 +29,4 @@ it('finds the turn that is heard', () => {
     questionStartMs,
   }))
   expect([0, 1000, 4999, 5000, 60_000].map(time => turnAt(turns, time))).toEqual([-1, 0, 0, 1, 3])
-})
-
-it.each([
-  ['a title with what no system takes in a name', 'A/B: "why?" <1|2>*\\\n', 'A_B_ _why__ _1_2____'],
-  ['a hidden name', '..secret', 'secret'],
-  ['no title', ' ', 'Untitled'],
-])('saves a file under %s', (_, scene, name) => {
-  setLang('en-us')
-  expect(fileNameOf(scene, 'audio')).toBe(`${name}-音频.wav`)
 })

@@ -21,17 +21,6 @@ const kinds = {
   },
 } as const
 
-/** Characters that some system doesn't allow in a file's name. */
-// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
-const FORBIDDEN = /[\\/:*?"<>|\u0000-\u001f]/g
-
-/** The name under which a session's file is saved. */
-export function fileNameOf(scene: string, kind: FileKind) {
-  const { globalLocaleMsg } = useI18nMessageGlobal()
-  const title = scene.replace(FORBIDDEN, '_').trim().replace(/^\.+/, '')
-  return (title || globalLocaleMsg('tazu.untitled')) + kinds[kind].suffix
-}
-
 export const addressOf = (detail: InterviewHistoryDetail, kind: FileKind) =>
   detail[kinds[kind].address]
 
@@ -45,7 +34,7 @@ export async function exportSessionFile(
     const detail = await find()
     const address = addressOf(detail, kind)
     if (!address) return void toast.warning(text(kinds[kind].missing))
-    const name = fileNameOf(detail.scene, kind)
+    const name = (detail.scene.trim() || text('untitled')) + kinds[kind].suffix
     if (await downloadRemoteFileByBlob(address, name)) toast.success(text(kinds[kind].done))
   } catch (error) {
     showFailure(error)

@@ -9,6 +9,8 @@ const AI_SUMMARY_MODEL = 'deepseek-v3-pub'
 const AI_SUMMARY_DEVICE_ID = 'K7M2R9W4H3P8N5X6'
 const AI_SUMMARY_REGENERATE_LIMIT = 4
 const CONNECT_TIMEOUT = 10_000
+/** The model may think for a while before it writes on. */
+const SILENCE_LIMIT = 60_000
 const QUERY_PROCESSING_POLL_INTERVAL = 1000
 const QUERY_PROCESSING_POLL_LIMIT = 60
 
@@ -63,7 +65,7 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
   const hasResult = computed(() => status.value === 'success' && markdown.value !== '')
 
   let socket: SummarySocket | undefined
-  let connectTimer: ReturnType<typeof setTimeout> | undefined
+  let silenceTimer: ReturnType<typeof setTimeout> | undefined
   let pollTimer: ReturnType<typeof setTimeout> | undefined
   let endWait: (() => void) | undefined
   /** Whatever belongs to an earlier version may change nothing any more. */
@@ -71,8 +73,14 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
   let lastRequest: AiSummaryRequest | undefined
   let lastSeq = 0
 
+  /** Gives the service so long for its next word: a connection that the network has lost may look open. */
+  function awaitReply(limit = SILENCE_LIMIT) {
+    clearTimeout(silenceTimer)
+    silenceTimer = setTimeout(() => setError('AI_SUMMARY_TIMEOUT'), limit)
+  }
+
   function closeSocket() {
-    clearTimeout(connectTimer)
+    clearTimeout(silenceTimer)
     socket?.close()
     socket = undefined
   }
@@ -125,7 +133,7 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
     }
     const isCurrent = nextVersion()
     bind(request)
-    connectTimer = setTimeout(() => setError('AI_SUMMARY_TIMEOUT'), CONNECT_TIMEOUT)
+    awaitReply(CONNECT_TIMEOUT)
     const isConnecting = () => isCurrent() && status.value === 'connecting'
     try {
       const link = dataOf(await fetchAiSummaryWebSocketLink())
@@ -143,7 +151,7 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
       onOpen() {
         try {
           own.send(startFrame(request))
-          clearTimeout(connectTimer)
+          awaitReply()
           status.value = 'streaming'
         } catch {
           setError('AI_SUMMARY_SEND_ERROR')
@@ -173,6 +181,7 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
   })
 
   function handleFrame({ type, data }: AiSummaryServerFrame) {
+    awaitReply()
     updateRemainingRegenerationCount(data.recordBenefitUsed)
     if (type === 'REMOTE_META') takeSummaryId(data.summaryId)
     if (type === 'DELTA') takeText(data)

@@ -65,6 +65,7 @@ export function useBringingBack({ model, errors, kept, submit, save }: BringingB
     if (missing.length > 0) {
       model.showNew(missing.map(term => kept.rows.get(term.key) ?? createRow(term)))
     }
+    for (const { key, sent } of left) if (sent) kept.unanswered.set(key, sent)
     for (const term of again ? left : missing) {
       const row = list.value.find(({ key }) => key === term.key)!
       const isTried = kept.rows.has(row.key) && !again

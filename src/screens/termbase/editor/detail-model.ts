@@ -289,6 +289,8 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   /** Whether the service has got a term since the list was loaded, from elsewhere or without telling. */
   const isNews = ({ contentId }: TermPair) => !seen.has(contentId)
 
+  const isUnclear = ({ contentId }: TermPair) => unclear.has(contentId)
+
   /** Lets the row of a new term become that of the stored one. */
   function takeStored(glossary: Glossary, row: TermRow, sent: TermTexts, term: TermPair) {
     changes += 1
@@ -373,6 +375,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     whenSent: queue.whenSent,
     addTerminologyContent,
     isNews,
+    isUnclear,
     takeStored,
     deleteTerminologyContent,
     addRow,

@@ -1,6 +1,15 @@
 import { shallowReactive } from 'vue'
 import type { TerminologyBaseDetail } from './detail-model'
-import { COLUMNS, type Column, type Glossary, isBlank, isNew, type TermRow, textsOf } from './terms'
+import {
+  COLUMNS,
+  type Column,
+  type Glossary,
+  isBlank,
+  isNew,
+  type TermRow,
+  type TermTexts,
+  textsOf,
+} from './terms'
 import { type TermId, useUnsentTerms } from './unsent-terms'
 
 /** How far a text has come: `answered` also when the service has refused it. */
@@ -13,12 +22,16 @@ export function useKeptRows(model: TerminologyBaseDetail) {
   const rows = new Map<TermRow['key'], TermRow>()
   /** Those whose texts were typed at an earlier visit, or out of sight since. */
   const broughtBack = shallowReactive(new Set<TermRow['key']>())
+  /** What was sent of the new rows that had no answer: the service may have stored it. */
+  const unanswered = new Map<TermRow['key'], TermTexts>()
 
   function keep(glossary: Glossary, row: TermRow, progress: Progress) {
     const { key, contentId } = row
     rows.set(key, row)
     if (isNew(row) && !isBlank(row)) {
-      return unsent.keep({ key, contentId, ...textsOf(row), glossary, isDue: progress === 'sent' })
+      const sent = unanswered.get(key)
+      const isDue = progress === 'sent'
+      return unsent.keep({ key, contentId, ...textsOf(row), glossary, sent, isDue })
     }
     unsent.forget([row])
     // The user may have typed on while the term was stored.
@@ -59,7 +72,7 @@ export function useKeptRows(model: TerminologyBaseDetail) {
   }
 
   const { of, forget } = unsent
-  return { rows, broughtBack, keep, keepChange, endChange, of, forget }
+  return { rows, broughtBack, unanswered, keep, keepChange, endChange, of, forget }
 }
 
 export type KeptRows = ReturnType<typeof useKeptRows>

@@ -70,11 +70,9 @@ const translationRefusals: Partial<Record<string, Message>> = {
 export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRows) {
   const { model, focusCell, isFocused, askReplacement } = editor
   const { mark, restore, validateCell } = errors
-  const { keep, broughtBack } = kept
+  const { keep, broughtBack, unanswered } = kept
   const client = createTerminologyTranslationClient()
   const submissions = shallowReactive(new Map<TermRow['key'], Submission>())
-  /** What was sent of the rows that had no answer: the service may have stored it. */
-  const unanswered = new Map<TermRow['key'], TermTexts>()
   const inTurn = createQueue()
   const oneQuestionAtATime = createQueue()
 
@@ -221,7 +219,7 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
     }
     const same = terms.find(({ srcText }) => srcText === texts.srcText)
     if (!same) return void (await add(glossary, row, texts))
-    if (same.targetText !== texts.targetText) return same
+    if (same.targetText !== texts.targetText || model.isUnclear(same)) return same
     if (model.isOpen(glossary) && model.isNews(same)) {
       model.takeStored(glossary, row, texts, same)
       await model.loadBaseInfo()
@@ -244,10 +242,7 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
   async function takeUnanswered(glossary: Glossary, row: TermRow, terms: TermPair[]) {
     const sent = unanswered.get(row.key)
     const stored = terms.find(
-      term =>
-        term.srcText === sent?.srcText &&
-        (term.targetText ?? '') === sent.targetText &&
-        model.isNews(term),
+      term => term.srcText === sent?.srcText && (term.targetText ?? '') === sent.targetText,
     )
     if (!sent || !stored) return false
     unanswered.delete(row.key)

@@ -69,7 +69,7 @@ export function useTermEditing(editor: TermEditor) {
   }
 
   async function handleEnter(event: KeyboardEvent, row: TermRow, column: Column) {
-    if (model.isBaseReadOnly.value || event.isComposing) return
+    if (model.isBaseReadOnly.value) return
     // Leaving a cell stores what has been typed since its term was sent.
     if (newTerms.submissionOf(row)?.sent) return void focusNextCell(row, column)
     if (isNew(row)) {

@@ -1,7 +1,7 @@
 import type { Identifier } from '../../foundation/api/termbases'
 import { store } from '../../foundation/storage'
 import { useUserStore } from '../../foundation/user-store'
-import type { Column, Glossary, TermRow } from './terms'
+import type { Column, Glossary, TermRow, TermTexts } from './terms'
 
 export interface UnsentTerm extends TermRow {
   glossary: Glossary
@@ -10,6 +10,8 @@ export interface UnsentTerm extends TermRow {
    * first, and all that has been sent since.
    */
   former?: Partial<Record<Column, string[]>>
+  /** What was sent of a new term before it was changed, without an answer. */
+  sent?: TermTexts
   /** Ready to be sent; a term that the service has refused, or that is half written, isn't. */
   isDue: boolean
   /** The user wants its termbase deleted, and won't miss it. */

@@ -94,7 +94,6 @@ export function useTermUpload(face: UploadFace) {
   async function importTemplate(chosen: File, started: Run) {
     isInDoubt = true
     const reply = await face.sendTemplate(chosen, started.abort.signal)
-    isInDoubt = false
     const result = dataOf(reply)
     if (!started.end && !preview.handleUploadResult(result, face.previewOptions())) finish()
   }

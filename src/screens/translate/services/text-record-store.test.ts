@@ -105,6 +105,7 @@ async function signIn(name = 'me') {
 
 beforeEach(() => {
   localStorage.clear()
+  sessionStorage.clear()
   vi.mocked(toast.error).mockClear()
   Object.assign(cloud, {
     records: [],

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useUserStore } from '../../foundation/user-store'
 import { installFakeSpeechCloud, service, setReachable } from './fake-speech-cloud'
 import { useLangSelectionStore } from './lang-selection-store'
+import { useTextContentStore } from './text-content-store'
 import { useTextTranTTSStore } from './text-speech-store'
 
 const errors = vi.hoisted(() => vi.fn())
@@ -84,6 +85,13 @@ it('speaks before everything has arrived, and goes on without a gap', async () =
 
 it.each([
   ['an error', async () => speech.reply({ t: 'tts', c: '999999', d: 'Busy' })],
+  [
+    'an error after its beginning',
+    async () => {
+      speech.reply({ t: 'tts', d: 'success' }, seconds(1))
+      speech.reply({ t: 'tts', c: '999999', d: 'Busy' })
+    },
+  ],
   ['silence', () => wait(8000)],
   ['a cut connection', async () => speech.drop()],
 ])('ends with one message after %s', async (_, fail) => {
@@ -106,10 +114,28 @@ it('stays quiet when it is stopped before the connection is made', async () => {
   expect(errors).not.toHaveBeenCalled()
 })
 
-it('stops when a language changes, and drops what still arrives', async () => {
+it('speaks over a new connection when the last one has long been quiet', async () => {
   const store = useTextTranTTSStore()
   await store.playTTS('Hello', 'en-US', 'one')
-  useLangSelectionStore().changeTargetLang('ja-JP')
+  speech.reply({ t: 'tts', d: 'success', l: true }, seconds(1))
+  await wait(50_000)
+  await store.playTTS('Hello', 'en-US', 'two')
+  speech.reply({ t: 'tts', d: 'success', l: true }, seconds(1))
+  expect(speech.connections()).toBe(1)
+  await wait(70_000)
+  await store.playTTS('Hello', 'en-US', 'three')
+  expect([speech.connections(), speech.last().cid]).toEqual([2, 'three'])
+})
+
+it.each([
+  ['a language changes', () => useLangSelectionStore().changeTargetLang('ja-JP')],
+  ['the text is gone', () => useTextContentStore().$patch({ srcText: '' })],
+])('stops when %s, and drops what still arrives', async (_, change) => {
+  const store = useTextTranTTSStore()
+  useTextContentStore().$patch({ srcText: 'Hello' })
+  await wait(0)
+  await store.playTTS('Hello', 'en-US', 'one')
+  change()
   await wait(0)
   speech.reply({ t: 'tts', d: 'success', l: true }, seconds(1))
   expect([store.isTTSProcessing, pieces.length]).toEqual([false, 0])

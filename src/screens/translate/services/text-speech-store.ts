@@ -10,6 +10,7 @@ import { useUserStore } from '../../foundation/user-store'
 import { useLangConfigStore } from './lang-config-store'
 import { ENGLISH, useLangSelectionStore } from './lang-selection-store'
 import { reportTranslationEvent } from './report'
+import { useTextContentStore } from './text-content-store'
 
 const defaultOptions = { sex: 'female', speed: '1.0', preferEnglish: 'American' }
 
@@ -28,6 +29,7 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
   const user = useUserStore()
   const catalogue = useLangConfigStore()
   const languages = useLangSelectionStore()
+  const content = useTextContentStore()
 
   const activeVoiceOptions = ref<VoiceOptions>({ ...defaultOptions })
 
@@ -101,6 +103,10 @@ export const useTextTranTTSStore = defineStore('text-tran-tts', () => {
   }
 
   watch(() => [languages.srcLang, languages.targetLang], speech.stopPlayTTS)
+  watch(
+    () => content.srcText,
+    text => text === '' && speech.stopPlayTTS(),
+  )
   followAccount({
     clear: () => {
       activeVoiceOptions.value = { ...defaultOptions }

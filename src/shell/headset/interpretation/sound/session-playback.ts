@@ -22,14 +22,11 @@ const receivesOriginal = (mode: AiSimulListening['self']) => mode !== 'translate
 export const isHeard = (side: AiSimulSide, { self, peer }: AiSimulListening) =>
   receivesTranslation(side === 'local' ? peer : self)
 
-const FORMAL_PLAYBACK_LIMIT_MS = 3000
-
 interface Player {
   readonly router: TtsPlaybackRouter
   isStarted: boolean
   stopping?: Promise<void>
-  /** Ends of utterances that were fed, and those that were played, since the start. */
-  lastFramesFed: number
+  /** Utterances that were played to their end since the start. */
   finished: number
   readonly waiters: Set<() => void>
   /** The turn of the transcript that is being spoken. */
@@ -69,7 +66,6 @@ export class SessionPlayback {
     const player = this.#players[side]
     await player.stopping?.catch(() => {})
     if (!player.isStarted) {
-      player.lastFramesFed = 0
       player.finished = 0
       await this.session.headset.startPlayer(this.#optionsOf(side), LEASE_OWNER)
       player.isStarted = true
@@ -179,17 +175,6 @@ export class SessionPlayback {
     })
   }
 
-  drain() {
-    return Promise.all(Object.values(this.#players).map(({ router }) => router.drain()))
-  }
-
-  /** Lets the players that still run come to the end of what they were fed. */
-  waitForFormalPlayback() {
-    const wait = (side: AiSimulSide) =>
-      this.waitForFinished(side, this.#players[side].lastFramesFed, FORMAL_PLAYBACK_LIMIT_MS)
-    return Promise.allSettled(this.startedSides.map(wait))
-  }
-
   async #stopPlayer(side: AiSimulSide) {
     await this.session.headset.stopPlayer(this.#optionsOf(side), LEASE_OWNER)
     this.#forget(side)
@@ -226,10 +211,7 @@ export class SessionPlayback {
         session.log('ttsQueueDrop', { side, droppedFrames, queueMs })
         engine.emit({ type: 'quality', side, droppedFrames, queueMs })
       },
-      onLastFrameFed: () => {
-        this.#players[side].lastFramesFed += 1
-      },
     })
-    return { router, isStarted: false, lastFramesFed: 0, finished: 0, waiters: new Set() }
+    return { router, isStarted: false, finished: 0, waiters: new Set() }
   }
 }

@@ -8,7 +8,6 @@ interface TtsPlaybackOptions {
   feed(payload: Uint8Array, last: boolean): Promise<unknown>
   onError(error: unknown): void
   onQuality(droppedFrames: number, queueMs: number): void
-  onLastFrameFed?(): void
 }
 
 interface Piece {
@@ -111,7 +110,6 @@ export class TtsPlaybackRouter {
         const piece = this.#take()
         if (!piece) break
         await this.options.feed(piece.payload, piece.last)
-        if (piece.last) this.options.onLastFrameFed?.()
       }
     } catch (error) {
       this.options.onError(error)

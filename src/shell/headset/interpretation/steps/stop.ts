@@ -85,7 +85,6 @@ export async function stopSession(
 }
 
 async function saveRecords(session: Session, deadline: number) {
-  const { playback } = session
   const hasRecord = Object.keys(readRecordIds(session)).length > 0
   let status: HistorySaveStatus = hasRecord ? 'partial' : 'not-requested'
   const save = async () => {
@@ -97,8 +96,6 @@ async function saveRecords(session: Session, deadline: number) {
       const { code, message } = normalizeError(failure)
       session.log('historySaveFailed', { code, message })
     }
-    await waitAtMost(PLAYERS_LIMIT_MS, playback.drain())
-    await playback.waitForFormalPlayback()
   }
   await waitAtMost(timeUntil(deadline), save())
   return status
