@@ -109,12 +109,15 @@ class HostScreen extends emitterOf('screen') {
     return this.#displays.toSorted((a, b) => distance(point, a) - distance(point, b))[0]!
   }
 
-  screenToDipPoint({ x, y }: Point): Point {
-    const nearest = this.#displays.findLast(({ nativeOrigin }) => x >= nativeOrigin.x)
+  screenToDipRect(_window: null, { x, y, width, height }: Rectangle): Rectangle {
+    const middle = x + width / 2
+    const nearest = this.#displays.findLast(({ nativeOrigin }) => middle >= nativeOrigin.x)
     const { bounds, nativeOrigin, scaleFactor } = nearest ?? this.getPrimaryDisplay()
     return {
-      x: bounds.x + (x - nativeOrigin.x) / scaleFactor,
-      y: bounds.y + (y - nativeOrigin.y) / scaleFactor,
+      x: Math.round(bounds.x + (x - nativeOrigin.x) / scaleFactor),
+      y: Math.round(bounds.y + (y - nativeOrigin.y) / scaleFactor),
+      width: Math.round(width / scaleFactor),
+      height: Math.round(height / scaleFactor),
     }
   }
 
@@ -143,5 +146,5 @@ export const screen = new HostScreen() satisfies Pick<
   | 'getCursorScreenPoint'
   | 'getDisplayNearestPoint'
   | 'getDisplayMatching'
-  | 'screenToDipPoint'
+  | 'screenToDipRect'
 >

@@ -29,8 +29,8 @@ function standIn(path, module = path) {
 /** A deployment's own settings: a JSON file named in APP_BUILD_ENV. */
 const settings = process.env.APP_BUILD_ENV
   ? JSON.parse(readFileSync(process.env.APP_BUILD_ENV, 'utf8'))
-  : {}
-const define = { __BUILD_ENV__: JSON.stringify(settings) }
+  : undefined
+const define = { __BUILD_ENV__: `${JSON.stringify(settings)}` }
 
 async function buildProgram({ input, file, format = 'cjs' }) {
   const bundle = await rolldown({

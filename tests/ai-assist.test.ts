@@ -85,7 +85,7 @@ describe('an explanation', () => {
 
   it('draws a growing list and a growing table as they are at the end', async () => {
     const text = [
-      '3. one **bold**\n4. two\n   - inner\n5. three <b>x</b>',
+      '3. one **bold**\n4. two\n   - inner\n5. List<String> x<sup>2</sup>',
       '| a | b |\n| --- | :-: |\n| 1 | `2` |\n| 3 | 4 |',
       '- loose\n\n- list',
     ].join('\n\n')
@@ -96,7 +96,7 @@ describe('an explanation', () => {
     // The last piece of the text is drawn with the next frame.
     await expect
       .poll(() => panel().locator('ol > li').allInnerTexts())
-      .toEqual(['one bold', 'two\ninner', 'three x'])
+      .toEqual(['one bold', 'two\ninner', 'List<String> x2'])
     expect(await panel().locator('tr').allInnerTexts()).toEqual(['a\tb', '1\t2', '3\t4'])
     expect(await panel().locator('li > p').allInnerTexts()).toEqual(['loose', 'list'])
   })

@@ -14,7 +14,10 @@ export const store = <T>(page: Page, name: string) =>
 
 /** Signed out, with nothing stored and the first page open. */
 export async function startAfresh(page: Page) {
-  await page.evaluate(() => localStorage.clear())
+  await page.evaluate(() => {
+    localStorage.clear()
+    sessionStorage.clear()
+  })
   await reload(page)
 }
 

@@ -2,8 +2,8 @@
  * The settings that are fixed when the application is built: service addresses, identifiers, access
  * keys, links and versions. Shell and pages are built with the same record.
  *
- * The defaults below point at the local service, with identifiers and keys that are worth nothing
- * elsewhere. A deployment names a JSON file with its own values in `APP_BUILD_ENV` when it builds.
+ * Those below point at the local service, with identifiers and keys that are worth nothing elsewhere. A
+ * deployment names a JSON file with its own values for all of them in `APP_BUILD_ENV` when it builds.
  */
 import { version } from '../../package.json'
 
@@ -11,7 +11,19 @@ declare const __BUILD_ENV__: Partial<Record<string, string>> | undefined
 
 const LOCAL_SERVICE = 'localhost:18443'
 
+/** What a deployment needn't set. */
 const defaults = {
+  APP_MODE: 'production',
+  APP_VERSION: version,
+  /** The https address of the analytics service's script. Empty: no script. */
+  COLLECTOR_URL: '',
+  /** Optional integrity digest of the collector script, such as "sha384-…". */
+  COLLECTOR_INTEGRITY: '',
+  /** Public key (PEM) of the website; the login travels to it only enciphered. Empty: links open without login. */
+  WEBSITE_PUBLIC_KEY: '',
+}
+
+const localSettings = {
   ACCOUNT_ACCESSKEY_ID: 'qXVP9f6u7v8fsZ5bYM3iSPnlrRnp3c/sLv0whEddH2w=',
   ACCOUNT_ACCESSKEY_SECRET: 'FQZTsBlx9SSCqm8KAxJ6qtiGUZ9/tIuiMjyp0S/2XfhZsinhzu+HFx+eHKNBvOjI',
   ACCOUNT_APPID: 'LOCALACC',
@@ -24,8 +36,6 @@ const defaults = {
   AI_PLATFORM_VER: '1.0',
   API_BASE_URL: `https://${LOCAL_SERVICE}`,
   API_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
-  APP_MODE: 'production',
-  APP_VERSION: version,
   DESKTOP_AI_PLATFORM_HEADPHONE_MODELID: 'LocalEar',
   DESKTOP_AI_PLATFORM_MODELID: 'LocalPc1',
   FYJ_ACCESSKEY_ID: 'U1T78ytg9+PsxgMblD+xptEZSkqScou0sK5bpYNXcas=',
@@ -49,19 +59,21 @@ const defaults = {
   USER_AGREEMENT_URL: `https://${LOCAL_SERVICE}/web/agreement`,
   WEB_URL: `https://${LOCAL_SERVICE}/web`,
   WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
+  /** The sockets of the speech platform that have addresses of their own, and the path of its tokens. */
+  TEXT_TRANSLATION_WS_URL: `wss://${LOCAL_SERVICE}/text-translation`,
+  LANGUAGE_DETECTION_WS_URL: `wss://${LOCAL_SERVICE}/language-detection`,
+  AI_ASSIST_WS_URL: `wss://${LOCAL_SERVICE}/ai-assist`,
+  INTERPRETATION_WS_URL: `wss://${LOCAL_SERVICE}/interpretation`,
+  IMAGE_TRANSLATION_WS_URL: `wss://${LOCAL_SERVICE}/image-translation`,
+  AI_AUTH_TOKEN_PATH: '/token',
   QZ_ACCOUNT_PRIVACY_POLICY_URL: `https://${LOCAL_SERVICE}/web/account-privacy`,
   QZ_ACCOUNT_USE_AGREEMENT_URL: `https://${LOCAL_SERVICE}/web/account-agreement`,
   /** Key (16 characters) and vector (15 characters) that decipher the stored access keys. */
   ACCESSKEY_CIPHER_KEY: 'morning-tea-4-2!',
   ACCESSKEY_CIPHER_IV: 'quiet-harbour-7',
-  /** Collector app ids of the analytics service, and the https address of its script. Empty: no script. */
+  /** Collector app ids of the analytics service. */
   COLLECTOR_APPID_MAC: 'D00000000a',
   COLLECTOR_APPID_WINDOWS: 'D00000000b',
-  COLLECTOR_URL: '',
-  /** Optional integrity digest of the collector script, such as "sha384-…". */
-  COLLECTOR_INTEGRITY: '',
-  /** Public key (PEM) of the website; the login travels to it only enciphered. Empty: links open without login. */
-  WEBSITE_PUBLIC_KEY: '',
   /** Hosts that updates may come from, separated by commas. */
   UPDATE_ALLOWED_DOMAINS: 'localhost',
   /** Publisher that must have signed an installer, as its certificate says: on macOS "Name (TEAM)". */
@@ -73,7 +85,7 @@ const defaults = {
   TAZU_MODEL_FILING_NUMBER: 'LOCAL-0002',
 }
 
-export type BuildEnvKey = keyof typeof defaults
+export type BuildEnvKey = keyof typeof defaults | keyof typeof localSettings
 export type BuildEnv = Readonly<Record<BuildEnvKey, string>>
 
 function loginRedirect(page: string, business: string) {
@@ -87,9 +99,11 @@ function localService() {
 }
 
 function createBuildEnv(): BuildEnv {
-  const overrides = typeof __BUILD_ENV__ === 'undefined' ? {} : __BUILD_ENV__
+  const settings = typeof __BUILD_ENV__ === 'undefined' ? localSettings : __BUILD_ENV__
+  const missing = Object.keys(localSettings).filter(key => !(key in settings))
+  if (missing.length > 0) throw new Error(`The deployment doesn't set ${missing.join(', ')}`)
   const host = localService()
-  const entries = Object.entries({ ...defaults, ...overrides }).map(([key, value]) => [
+  const entries = Object.entries({ ...defaults, ...settings }).map(([key, value]) => [
     key,
     (value ?? '')
       .replaceAll(LOCAL_SERVICE, host)

@@ -1,8 +1,8 @@
 import { shell } from 'electron'
 
-/** Opens a web link in the system browser; anything else is dropped. */
+/** Opens a web link in the system browser, and a mail address in its program; anything else is dropped. */
 export function openInBrowser(url: string) {
-  if (!/^https?:\/\//i.test(url)) return
+  if (!/^(https?:\/\/|mailto:)/i.test(url)) return
   shell.openExternal(url).catch(error => console.error('[shell] The browser did not open:', error))
 }
 

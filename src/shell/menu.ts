@@ -13,8 +13,10 @@ export function setMenu() {
 
 /** Ctrl+R, or Command+R, refreshes the client, also when its page doesn't answer any more. */
 export function refreshByKey({ webContents }: BrowserWindow) {
-  webContents.on('before-input-event', (event, { type, key, control, meta, shift, alt }) => {
-    if (type !== 'keyDown' || key.toLowerCase() !== 'r' || shift || alt) return
+  webContents.on('before-input-event', (event, { type, key, code, control, meta, shift, alt }) => {
+    // A keyboard without Latin letters has the key in its usual place.
+    const letter = /^[a-z]$/i.test(key) ? `Key${key.toUpperCase()}` : code
+    if (type !== 'keyDown' || letter !== 'KeyR' || shift || alt) return
     if (isRecordingShortcut()) return
     if (isMac ? !meta || control : !control || meta) return
     event.preventDefault()

@@ -6,5 +6,5 @@ export function cutText(text: string, limit: number) {
   if (text.length <= limit) return text
   characters ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' })
   const end = characters.segment(text).containing(limit)?.index
-  return text.slice(0, end || limit)
+  return text.slice(0, end ?? limit)
 }

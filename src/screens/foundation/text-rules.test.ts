@@ -21,7 +21,7 @@ it.each([
   ['a👍', 2, 'a'],
   ['a👨‍👩‍👧b', 8, 'a'],
   ['a👨‍👩‍👧b', 9, 'a👨‍👩‍👧'],
-  ['e\u0301\u0301', 2, 'e\u0301'],
+  ['🎉ab', 1, ''],
 ])('cuts %s at %i without breaking a character', (text, limit, kept) => {
   expect(cutText(text, limit)).toBe(kept)
 })

@@ -4,6 +4,7 @@ import { REALTIME_TASK_IDS } from '../app/takeover'
 import { useUserStore } from '../foundation/user-store'
 import { useHeadsetStore } from './earbuds/headset-store'
 import AiSimulSessionDialogs from './session/AiSimulSessionDialogs.vue'
+import { announceHistory } from './session/failures'
 import { useAiSimulSessionStore } from './session/session-store'
 
 /** The earbuds connect by themselves while somebody is signed in. */
@@ -42,8 +43,10 @@ export default {
       return snapshot.status !== 'idle' || isStarting ? 'active' : 'idle'
     },
     async stop(reason) {
-      const result = await useAiSimulSessionStore().stop(reason)
+      const session = useAiSimulSessionStore()
+      const result = await session.stop(reason)
       if (!result.ok) throw new Error(result.error.message)
+      announceHistory(session.lastEndedEvent?.historySaveStatus)
     },
   },
   dialogs: AiSimulSessionDialogs,

@@ -159,6 +159,8 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
 
   function announcePastFailure(error: RecorderError) {
     if (isFloatingWindow || isForAnother()) return
+    // The captions have closed, and their window made way for them.
+    desktopBridge?.app.focusMainWindow()
     if (error.cause === 'loginRefused') return expirePastLogin()
     const { globalLocaleMsg } = useI18nMessageGlobal()
     const isNetworkError = error.code === 'NETWORK_ERROR'

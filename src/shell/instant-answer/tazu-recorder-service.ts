@@ -143,7 +143,9 @@ export class TazuRecorderService {
   #findObstacle(): keyof typeof obstacles | undefined {
     if (this.#status === 'recording') return 'already_recording'
     if (!isCaptureAvailable()) return 'native_addon_unavailable'
-    if (!soundDevices().checkVirtualDriver().installed) return 'virtual_driver_missing'
+    const devices = soundDevices()
+    if (!devices.checkVirtualDriver().installed && !devices.installVirtualDriver().success)
+      return 'virtual_driver_missing'
   }
 
   async #resume() {

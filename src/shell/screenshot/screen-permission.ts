@@ -20,6 +20,9 @@ export async function checkScreenPermission() {
   await desktopCapturer
     .getSources({ types: ['screen'], thumbnailSize: { width: 1, height: 1 } })
     .catch(() => {})
-  await shell.openExternal(SETTINGS)
+  // They open over the main window, which comes back meanwhile.
+  shell
+    .openExternal(SETTINGS)
+    .catch(error => console.error('[screenshot] The settings did not open:', error))
   return false
 }

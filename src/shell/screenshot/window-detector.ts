@@ -62,20 +62,8 @@ export function checkAccessibilityPermission() {
   )
 }
 
-/** The corners may lie on displays of different scale. */
-function convertWindowToDip(window: DetectedWindow): DetectedWindow {
-  if (!isWindows) return window
-  const { x, y, width, height } = window
-  const start = screen.screenToDipPoint({ x, y })
-  const end = screen.screenToDipPoint({ x: x + width, y: y + height })
-  return {
-    ...window,
-    x: Math.round(start.x),
-    y: Math.round(start.y),
-    width: Math.round(end.x - start.x),
-    height: Math.round(end.y - start.y),
-  }
-}
+const convertWindowToDip = (window: DetectedWindow): DetectedWindow =>
+  isWindows ? { ...window, ...screen.screenToDipRect(null, window) } : window
 
 function attempt<T>(failure: string, fallback: T, ask: () => T) {
   try {

@@ -1,16 +1,16 @@
 import createPurifier from 'dompurify'
-import { Marked, type MarkedExtension, type Token, type Tokens } from 'marked'
+import { Marked, type Token, type Tokens } from 'marked'
 
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 
 /** A picture's address can carry the user's text away as soon as it is loaded: only its name is shown. */
 const image = ({ text }: { text: string }) => escaped(text)
 
-const options: MarkedExtension = { gfm: true, breaks: true, renderer: { image } }
-const withHtml = new Marked(options)
-const withoutHtml = new Marked(options, {
-  renderer: { html: ({ text }) => escaped(text) },
-})
+/** What looks like HTML may be a `List<String>`; a break or an index in a formula can be nothing else. */
+const html = ({ text }: { text: string }) =>
+  escaped(text).replace(/&lt;(br\s*\/?|\/?su[bp])>/gi, '<$1>')
+
+const marked = new Marked({ gfm: true, breaks: true, renderer: { image, html } })
 
 /** Text that a service wrote may look like ours but must neither run, restyle the page nor ask for input. */
 const purifier = createPurifier(window)
@@ -68,10 +68,7 @@ interface Rows {
 export function renderMarkdown(
   text: string,
   before: readonly MarkdownBlock[] = [],
-  literalHtml = false,
 ): MarkdownBlock[] {
-  const marked = literalHtml ? withoutHtml : withHtml
-  const toHtml = (token: Token) => purifier.sanitize(marked.parser([token]))
   const last = continues(text, before) ? before.at(-1) : undefined
   const blocks = last ? before.slice(0, -1) : []
   let start = last?.start ?? 0
@@ -79,7 +76,7 @@ export function renderMarkdown(
     for (const token of marked.lexer(text.slice(start))) {
       const known = before[blocks.length]
       if (known?.source === token.raw && known.start === start) blocks.push(known)
-      else if (hasRows(token)) blocks.push({ start, ...renderRows(token, known, toHtml) })
+      else if (hasRows(token)) blocks.push({ start, ...renderRows(token, known) })
       else if (token.type !== 'space') {
         blocks.push({ source: token.raw, start, html: toHtml(token) })
       }
@@ -99,6 +96,8 @@ const LINK_DEFINITION = /^ {0,3}\[[^\]]+\]:/m
 const continues = (text: string, before: readonly MarkdownBlock[]) =>
   before.every(({ source, start }) => text.startsWith(source, start)) && !LINK_DEFINITION.test(text)
 
+const toHtml = (token: Token) => purifier.sanitize(marked.parser([token]))
+
 type TokenWithRows = Tokens.List | Tokens.Table
 /** Shorter ones are quicker drawn whole. */
 const LONG = 100
@@ -109,7 +108,6 @@ const hasRows = (token: Token): token is TokenWithRows =>
 function renderRows(
   token: TokenWithRows,
   known: MarkdownBlock | undefined,
-  toHtml: (token: Token) => string,
 ): Omit<MarkdownBlock, 'start'> {
   const isLoose = token.type === 'list' && token.loose
   const isGrowing = known?.rows?.isLoose === isLoose && token.raw.startsWith(known.source)
@@ -124,8 +122,6 @@ function renderRows(
   const element = template.content.firstElementChild
   const body = token.type === 'list' ? element : element?.querySelector('tbody')
   const rows = [...settled, ...Array.from(body?.children ?? [], row => row.innerHTML)]
-  // HTML that is open at the end of a row, or has rows of its own, spills over: then nothing is settled.
-  if (rows.length !== rowsOf(token).length) return { source: token.raw, html: toHtml(token) }
   return {
     source: token.raw,
     html: element?.querySelector('thead')?.innerHTML ?? '',

@@ -1,6 +1,5 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
-import { messageOf } from '@/common/error-message'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { checkAiSimulLangConfig } from '../api'
 import { readCommonLanguages, withCommonLanguage } from './common-languages'
@@ -26,7 +25,6 @@ export const useAiSimulLanguageListStore = defineStore(
 
     const config = shallowRef<AiSimulLangConfig>()
     const isLoading = ref(false)
-    const loadError = ref<string>()
     // A session goes on with its languages while the page is loaded anew.
     const [source = DEFAULT_SOURCE_LANG, target = DEFAULT_TARGET_LANG] =
       sessionStorage.getItem(PAIR_STORAGE_KEY)?.split(' ') ?? []
@@ -74,7 +72,6 @@ export const useAiSimulLanguageListStore = defineStore(
 
     async function load() {
       isLoading.value = true
-      loadError.value = undefined
       try {
         const packaged = await loadPackagedConfig()
         const { srcToTargetMap } = packaged
@@ -83,9 +80,6 @@ export const useAiSimulLanguageListStore = defineStore(
         // A running session may have languages that only the service knows.
         if (!isPairKnown) await refreshing
         if (!config.value) applyConfig(packaged)
-      } catch (error) {
-        loadError.value = messageOf(error)
-        throw error
       } finally {
         isLoading.value = false
       }
@@ -149,7 +143,6 @@ export const useAiSimulLanguageListStore = defineStore(
     return {
       config,
       isLoading,
-      loadError,
       sourceLang,
       targetLang,
       commonLanguages,

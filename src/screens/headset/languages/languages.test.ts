@@ -216,7 +216,6 @@ it('can be loaded again after a failure', async () => {
   fetchPackaged.mockResolvedValueOnce(new Response(null, { status: 404 }))
   const store = useAiSimulLanguageListStore()
   await expect(store.initialize()).rejects.toThrow('404')
-  expect(store.loadError).toBe('AI simul language config download failed: 404')
   expect(store.isReady).toBe(false)
   await Promise.all([store.initialize(), store.initialize()])
   expect(store.isReady).toBe(true)

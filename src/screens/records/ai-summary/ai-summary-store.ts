@@ -271,7 +271,6 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
   /** Makes the last summary again; without a reason, in the other language. */
   function retry(feedbackTag?: string) {
     if (!lastRequest || isGenerating.value || remainingRegenerationCount.value <= 0) return
-    remainingRegenerationCount.value -= 1
     const present = targetLanguage.value
     const tag = feedbackTag ?? languageTags[present === ENGLISH ? CHINESE : ENGLISH]
     const wanted = ([CHINESE, ENGLISH] as const).find(language => languageTags[language] === tag)

@@ -3,13 +3,10 @@ import { isMac } from '../../foundation/locales'
 
 const LATCH = 300
 
+/** With the option key held, or on a keyboard without Latin letters, the keys give other characters. */
 const keys: Partial<Record<string, 'previous' | 'next'>> = {
   '[': 'previous',
   ']': 'next',
-}
-/** With the option key held, macOS gives other characters than the keys show. */
-const macKeys: typeof keys = {
-  ...keys,
   '{': 'previous',
   '}': 'next',
   BracketLeft: 'previous',
@@ -25,7 +22,7 @@ export function useStepKeys(isListening: () => boolean, step: (side: 'previous' 
   useEventListener('keydown', event => {
     const { key, code, altKey, metaKey, ctrlKey } = event
     const isHeld = isMac() ? altKey && metaKey : ctrlKey
-    const side = isMac() ? (macKeys[key] ?? macKeys[code]) : keys[key]
+    const side = keys[key] ?? keys[code]
     if (!isHeld || !side || isLatched || !isListening()) return
     event.preventDefault()
     isLatched = true

@@ -146,7 +146,9 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
     const running = submissionOf(row)
     // What has changed since it was sent is stored when its cell is left.
     if (running && (running.sent || !isOutdated(running))) return true
-    const others = submissions.size - (running ? 1 : 0)
+    const others = [...submissions.values()].filter(
+      other => other !== running && model.isOpen(other.glossary),
+    ).length
     if (model.currentContentCount.value + others >= model.maxContentCount.value) {
       tell(model.fullWarning())
       return false
