@@ -1,6 +1,6 @@
 /**
- * Messages between the shell and its pages travel as JSON. What JSON can't hold is wrapped as
- * {"$": kind, "value": …}. Both sides use this code, each with its own Base64 functions.
+ * Messages between the shell and its pages travel as JSON. What else the application sends is wrapped
+ * as {"$": kind, "value": …}. Both sides use this code, each with its own Base64 functions.
  */
 export interface Base64 {
   encode(bytes: Uint8Array): string
@@ -12,20 +12,10 @@ interface Wrapped {
   value?: unknown
 }
 
-const views = {
-  Int8Array,
-  Uint8ClampedArray,
-  Int16Array,
-  Uint16Array,
-  Int32Array,
-  Uint32Array,
-  Float32Array,
-  Float64Array,
-  BigInt64Array,
-  BigUint64Array,
-}
-
 const wrap = ($: string, value?: unknown): Wrapped => ({ $, value })
+
+const notOffered = (kind: string) =>
+  new Error(`not offered by the host layer: ${kind} in a message`)
 
 export function createCodec(base64: Base64) {
   function pack(value: unknown): unknown {
@@ -38,7 +28,7 @@ export function createCodec(base64: Base64) {
       case 'undefined':
         return wrap('undefined')
       case 'bigint':
-        return wrap('bigint', String(value))
+        throw notOffered('bigint')
       case 'object':
         return value === null ? null : packObject(value)
       default:
@@ -48,20 +38,9 @@ export function createCodec(base64: Base64) {
 
   function packObject(value: object): unknown {
     if (Array.isArray(value)) return value.map(pack)
-    if (ArrayBuffer.isView(value)) {
-      const bytes = new Uint8Array(value.buffer, value.byteOffset, value.byteLength)
-      const kind = value.constructor.name
-      return wrap(kind in views ? kind : 'Uint8Array', base64.encode(bytes))
-    }
-    if (value instanceof ArrayBuffer) {
-      return wrap('ArrayBuffer', base64.encode(new Uint8Array(value)))
-    }
-    if (value instanceof Date) return wrap('Date', value.getTime())
-    if (value instanceof Map) return wrap('Map', pack([...value]))
-    if (value instanceof Set) return wrap('Set', pack([...value]))
-    if (value instanceof Error) {
-      return wrap('Error', { name: value.name, message: value.message, stack: value.stack })
-    }
+    if (value instanceof Uint8Array) return wrap('bytes', base64.encode(value))
+    const prototype = Object.getPrototypeOf(value)
+    if (prototype && prototype !== Object.prototype) throw notOffered(prototype.constructor.name)
     const record: Record<string, unknown> = {}
     for (const [key, item] of Object.entries(value)) record[key] = pack(item)
     return '$' in record ? wrap('record', Object.entries(record)) : record
@@ -82,25 +61,11 @@ export function createCodec(base64: Base64) {
         return undefined
       case 'number':
         return Number(value)
-      case 'bigint':
-        return BigInt(value as string)
-      case 'Date':
-        return new Date(value as number)
-      case 'Map':
-        return new Map(unpack(value) as [unknown, unknown][])
-      case 'Set':
-        return new Set(unpack(value) as unknown[])
       case 'record':
         return Object.fromEntries(unpack(value) as [string, unknown][])
-      case 'Error': {
-        const { name, message, stack } = value as Error
-        return Object.assign(new Error(message), { name, stack })
-      }
+      default:
+        return base64.decode(value as string)
     }
-    const bytes = base64.decode(value as string)
-    if ($ === 'ArrayBuffer') return bytes.buffer
-    const View = views[$ as keyof typeof views]
-    return View ? new View(bytes.buffer) : bytes
   }
 
   return {

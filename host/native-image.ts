@@ -4,12 +4,6 @@ import { PNG } from 'pngjs'
 import { offered } from './not-offered'
 import { encodePng } from './png'
 
-interface Representation {
-  scaleFactor?: number
-  buffer?: Buffer
-  dataURL?: string
-}
-
 function decode(file: Buffer) {
   try {
     return PNG.sync.read(file)
@@ -18,59 +12,41 @@ function decode(file: Buffer) {
   }
 }
 
-function fromDataUrl(url: string) {
-  return Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')
-}
-
 /** One number for each pixel. */
 export function pixelsOf({ data, width, height }: PNG) {
   return new Uint32Array(data.buffer, data.byteOffset, width * height)
 }
 
-/** A picture, sharp at one or more scale factors. The layer reads PNG only; others stay empty. */
+/** A picture. The layer reads PNG only; others stay empty. */
 export class HostNativeImage {
-  readonly #pictures = new Map<number, PNG>()
+  #picture: PNG | undefined
 
-  constructor(picture?: PNG, scaleFactor = 1) {
-    if (picture) this.#pictures.set(scaleFactor, picture)
+  constructor(picture?: PNG) {
+    this.#picture = picture
   }
 
-  /** The picture that fits a scale factor best. */
-  #at(scaleFactor = 1) {
-    const scales = this.getScaleFactors()
-    const fitting = scales.find(scale => scale >= scaleFactor) ?? scales.at(-1)
-    return fitting === undefined
-      ? undefined
-      : { scale: fitting, picture: this.#pictures.get(fitting)! }
-  }
-
-  addRepresentation({ scaleFactor = 1, buffer, dataURL }: Representation) {
-    const picture = decode(buffer ?? fromDataUrl(dataURL ?? ''))
-    if (picture) this.#pictures.set(scaleFactor, picture)
-  }
-
-  getScaleFactors() {
-    return [...this.#pictures.keys()].sort((a, b) => a - b)
+  /** Keeps the first one, since nothing here draws it at another scale factor. */
+  addRepresentation({ buffer }: { buffer: Buffer }) {
+    this.#picture ??= decode(buffer)
   }
 
   isEmpty() {
-    return this.#pictures.size === 0
+    return !this.#picture
   }
 
   /** Nothing here draws it in other colours. */
   setTemplateImage() {}
 
-  toPNG({ scaleFactor = 1 } = {}) {
-    const found = this.#at(scaleFactor)
-    return found ? encodePng(found.picture) : Buffer.alloc(0)
+  toPNG() {
+    return this.#picture ? encodePng(this.#picture) : Buffer.alloc(0)
   }
 
-  toDataURL(options?: { scaleFactor?: number }) {
-    return `data:image/png;base64,${this.toPNG(options).toString('base64')}`
+  toDataURL() {
+    return `data:image/png;base64,${this.toPNG().toString('base64')}`
   }
 
   resize({ width, height }: { width?: number; height?: number }) {
-    const picture = this.#at()?.picture
+    const picture = this.#picture
     if (!picture) return new HostNativeImage()
     const ratio = picture.width / picture.height
     const scaled = new PNG({
@@ -97,8 +73,7 @@ offered('NativeImage', HostNativeImage.prototype)
 
 export const nativeImage = offered('nativeImage', {
   createEmpty: () => new HostNativeImage(),
-  createFromBuffer: (buffer: Buffer, { scaleFactor = 1 } = {}) =>
-    new HostNativeImage(decode(buffer), scaleFactor),
+  createFromBuffer: (buffer: Buffer) => new HostNativeImage(decode(buffer)),
   createFromPath(path: string) {
     try {
       return new HostNativeImage(decode(readFileSync(path)))

@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http'
 import { request } from 'node:https'
 import type { ClientRequest, ClientRequestConstructorOptions } from 'electron'
+import { WebSocket } from 'ws'
 import { emitterOf, offered } from './not-offered'
-import { HostWebSocket } from './web-socket'
 
 /** A request of the shell; redirects are told, never followed. */
 class HostClientRequest extends emitterOf('ClientRequest') {
@@ -46,6 +46,15 @@ class HostClientRequest extends emitterOf('ClientRequest') {
 
 type Offered = Exclude<keyof HostClientRequest & keyof ClientRequest, keyof NodeJS.EventEmitter>
 true satisfies HostClientRequest extends Pick<ClientRequest, Offered> ? true : never
+
+/** Names the address that it goes to as its origin, as Electron's does. */
+class HostWebSocket extends WebSocket {
+  constructor(url: string) {
+    super(url, { origin: new URL(url.replace(/^ws/, 'http')).origin })
+    // The close that follows tells of a failure; an error that nobody hears would end the shell.
+    this.on('error', () => {})
+  }
+}
 
 /** The browser's network as the shell uses it. */
 export const net = offered('net', {

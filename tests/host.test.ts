@@ -48,7 +48,7 @@ const logged = (line: string) => until(() => expect(lines()).toContain(line))
 afterEach(() => app.close())
 
 describe('messages', () => {
-  it('carry what structured data holds, and tell the shell who sends', async () => {
+  it('carry records and bytes, and tell the shell who sends', async () => {
     const page = await start({ system: 'darwin' })
     await inMain(page, ({ ipcMain, window, log }) => {
       ipcMain.handle('echo', (event, ...args) => {
@@ -69,18 +69,11 @@ describe('messages', () => {
       host.on('before', (...args) => order.push(args))
       const value = {
         bytes: new Uint8Array([0, 127, 255]),
-        at: new Date(5),
         none: undefined,
         $: [null],
       }
       const [back] = (await host.invoke('echo', value)) as (typeof value)[]
-      order.push([
-        back?.bytes instanceof Uint8Array,
-        [...back!.bytes],
-        back!.at.getTime(),
-        'none' in back!,
-        back!.$,
-      ])
+      order.push([back?.bytes instanceof Uint8Array, [...back!.bytes], 'none' in back!, back!.$])
       const failures = [
         host.invoke('fail'),
         host.invoke('nobody'),
@@ -94,7 +87,7 @@ describe('messages', () => {
     expect(result).toEqual({
       order: [
         ['app://suite/main.html#/start', true],
-        [true, [0, 127, 255], 5, true, [null]],
+        [true, [0, 127, 255], true, [null]],
       ],
       failures: [
         "Error invoking remote method 'fail': RangeError: too far",
@@ -458,6 +451,7 @@ it('names what it lacks', async () => {
       () => main.app.getGPUInfo('basic'),
       () => main.protocol.handle('plain', () => new Response()),
       () => main.open('other', { webPreferences: { nodeIntegration: true } }),
+      () => main.window.webContents.send('time', new Date()),
     ]
     return attempts.map(attempt => {
       try {
@@ -473,5 +467,6 @@ it('names what it lacks', async () => {
     'Error: not offered by the host layer: app.getGPUInfo',
     'Error: not offered by the host layer: "plain" without "standard" and "secure"',
     'Error: not offered by the host layer: webPreferences.nodeIntegration = true',
+    'Error: not offered by the host layer: Date in a message',
   ])
 })

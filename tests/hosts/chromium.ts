@@ -54,26 +54,11 @@ export async function startInChromium(options: StartOptions): Promise<Process> {
     })
   }
 
-  const shell: Shell = {
-    quit: () => ask('quit'),
-    end: () => ask('end'),
-    kill: () => ask<void>('kill').catch(() => {}),
-    activate: () => ask('activate'),
-    opened: () => ask('opened'),
-    windows: () => ask('windows'),
-    close: page => ask('close', page),
-    crash: page => ask('crash', page),
-    answer: answer => ask('answer', answer),
-    press: accelerator => ask('press', accelerator),
-    trays: () => ask('trays'),
-    chooseInTray: label => ask('chooseInTray', label),
-    dark: on => ask('dark', on),
-    endSession: () => ask('endSession'),
-    screenAccess: isGranted => ask('screenAccess', isGranted),
-    isDockHidden: () => ask('isDockHidden'),
-    displays: displays => ask('displays', displays),
-    power: event => ask('power', event),
-  }
+  const kill = () => ask<void>('kill').catch(() => {})
+  // The host layer knows every command by the name that it has here.
+  const shell = new Proxy({ kill } as Shell, {
+    get: (own, name: keyof Shell) => own[name] ?? ((...args: unknown[]) => ask(name, ...args)),
+  })
   const browser = await chromium.connectOverCDP(await ask<string>('endpoint'))
   return {
     shell,
