@@ -15,7 +15,8 @@ export interface Certificate {
 const DAY = 86_400_000
 
 /** The certificate of this machine, made at the first use and shared by all later runs. */
-export function loadCertificate(folder = join(cacheFolder(), 'certificate')) {
+export function loadCertificate() {
+  const folder = join(cacheFolder(), 'certificate')
   const kept = readCertificate(folder)
   if (kept) return kept
 

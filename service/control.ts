@@ -1,6 +1,5 @@
-import type { IncomingHttpHeaders } from 'node:http'
 import type { RawData, WebSocket } from 'ws'
-import type { Answer, Opening, ServiceRequest } from './http'
+import type { Answer, ServiceRequest } from './http'
 import { type Order, Orders } from './orders'
 
 /** What happens to a request, or to the opening of a socket, instead of or before the usual answer. */
@@ -20,10 +19,7 @@ export interface Steer extends Order {
 }
 
 export interface ArrivedSocket {
-  at: number
   path: string
-  query: URLSearchParams
-  headers: IncomingHttpHeaders
   /** What the client sent: texts as text, binary messages as bytes. */
   messages: (string | Buffer)[]
   /** The close code, once the connection has ended. */
@@ -72,12 +68,9 @@ export class Control extends Orders<string, Steer> {
   }
 
   /** Used by the server. */
-  recordSocket(socket: WebSocket, request: Opening) {
+  recordSocket(socket: WebSocket, path: string) {
     const arrived: ArrivedSocket = {
-      at: Date.now(),
-      path: request.path,
-      query: request.query,
-      headers: request.headers,
+      path,
       messages: [],
       drop: () => socket.terminate(),
       stall() {

@@ -5,6 +5,15 @@ export type Fields = Record<string, unknown>
 
 const missing = '010001'
 
+/** What a JSON text holds; nothing when it is none. */
+export function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
 export function isRecord(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
@@ -57,6 +66,13 @@ export function texts(fields: Fields, name: string) {
   })
 }
 
+export function records(fields: Fields, name: string) {
+  return list(fields, name).map(value => {
+    if (!isRecord(value)) throw new Refusal(INVALID, `${name} must hold records`)
+    return value
+  })
+}
+
 /** One of the given texts. */
 export function choice<T extends string>(fields: Fields, name: string, choices: readonly T[]): T {
   const value = text(fields, name)
@@ -64,6 +80,13 @@ export function choice<T extends string>(fields: Fields, name: string, choices: 
   if (found === undefined)
     throw new Refusal(INVALID, `${name} must be one of ${choices.join(', ')}`)
   return found
+}
+
+/** Refuses any other value than the expected ones. */
+export function expect(fields: Fields, expected: Fields) {
+  for (const [name, value] of Object.entries(expected)) {
+    if (fields[name] !== value) throw new Refusal(INVALID, `${name} must be ${value}`)
+  }
 }
 
 function required(fields: Fields, name: string) {

@@ -2,12 +2,13 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 
 /** Where the service keeps what outlives a run: the user's cache folder of this system. */
-export function cacheFolder(env = process.env) {
+export function cacheFolder() {
+  const { env, platform } = process
   const home = homedir()
   const caches =
-    process.platform === 'win32'
+    platform === 'win32'
       ? (env.LOCALAPPDATA ?? join(home, 'AppData', 'Local'))
-      : process.platform === 'darwin'
+      : platform === 'darwin'
         ? join(home, 'Library', 'Caches')
         : (env.XDG_CACHE_HOME ?? join(home, '.cache'))
   return join(caches, 'translation-suite-service')

@@ -13,7 +13,6 @@ export interface Opening {
 
 /** A request that has arrived whole. */
 export interface ServiceRequest extends Opening {
-  at: number
   body: Buffer
   /** The parameters as the service understood them: JSON, deciphered parameters, or form fields. */
   data?: unknown
@@ -81,7 +80,7 @@ export function describe(request: IncomingMessage): Opening {
 export async function readRequest(request: IncomingMessage): Promise<ServiceRequest> {
   const chunks: Buffer[] = []
   for await (const chunk of request) chunks.push(chunk)
-  return { ...describe(request), at: Date.now(), body: Buffer.concat(chunks) }
+  return { ...describe(request), body: Buffer.concat(chunks) }
 }
 
 export function send(response: ServerResponse, { status = 200, headers = {}, body = '' }: Answer) {

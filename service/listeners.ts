@@ -73,7 +73,7 @@ export function socketListener(control: Control, routes: Routes<SocketHandler>, 
     }
     sockets.handleUpgrade(request, connection, head, socket => {
       socket.on('error', () => socket.terminate())
-      control.recordSocket(socket, opening)
+      control.recordSocket(socket, opening.path)
       if (steer.drop === 'after') return socket.terminate()
       if (!steer.silent) handler(socket, opening)
     })

@@ -25,7 +25,6 @@ function arrive(scheme: string, vector: Vector): ServiceRequest {
     path,
     search,
     query: new URLSearchParams(search),
-    at: now,
     body: Buffer.from(body),
     headers: {
       authorization: `${scheme}:${signature}`,

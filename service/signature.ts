@@ -25,7 +25,7 @@ export function findSignatureFault(
   { method, headers }: Pick<Opening, 'method' | 'headers'>,
   content: SignedContent,
   client: SigningClient,
-  now = Date.now(),
+  now: number,
 ): string | undefined {
   const date = header(headers['x-date'])
   const nonce = header(headers.nonce)
@@ -62,7 +62,8 @@ export class UsedNonces {
   private readonly seen = new Map<string, number>()
 
   /** Whether this nonce is new; it is used from now on. */
-  use(nonce: string, now = Date.now()) {
+  use(nonce: string) {
+    const now = Date.now()
     for (const [old, at] of this.seen) {
       if (now - at < 2 * CLOCK_TOLERANCE) break
       this.seen.delete(old)

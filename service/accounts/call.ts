@@ -1,4 +1,4 @@
-import { type Fields, filledText, isRecord, record } from '../fields'
+import { type Fields, filledText, isRecord, parsed, record } from '../fields'
 import type { HttpHandler, ServiceRequest } from '../http'
 import { accountClient } from '../keys'
 import { type ApiReply, INVALID, ok, Refusal, replyOf, SUCCESS } from '../reply'
@@ -42,8 +42,8 @@ export function accountEndpoint(
   }
 }
 
-function readCall(text?: string): AccountCall {
-  const envelope = parse(text)
+function readCall(text = ''): AccountCall {
+  const envelope = parsed(text)
   if (!isRecord(envelope)) throw new Refusal('020001', 'The envelope can not be read')
   const base = record(envelope, 'base')
   if (filledText(base, 'appid') !== accountClient.appid) {
@@ -57,14 +57,6 @@ function readCall(text?: string): AccountCall {
   return {
     param: record(envelope, 'param'),
     device: { modelid: filledText(base, 'modelid'), deviceid: filledText(base, 'devid') },
-  }
-}
-
-function parse(text = ''): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }
 

@@ -34,10 +34,11 @@ export function accounts(service: Endpoints) {
       codes.resendAfter = seconds
     },
     /** Signs in on another computer, and so gives a session for tests that begin signed in. */
-    signIn(phone: string, deviceid = randomUUID().replaceAll('-', '')) {
+    signIn(phone: string) {
       const account = desk.accounts.byPhone(phone) ?? desk.accounts.register('86', phone)
-      const session = desk.accounts.signIn(account, { modelid: 'pc', deviceid }, 86_400)
-      return { userid: account.userid, session, deviceid }
+      const device = { modelid: 'pc', deviceid: randomUUID().replaceAll('-', '') }
+      const session = desk.accounts.signIn(account, device, 86_400)
+      return { userid: account.userid, session }
     },
     /** Signs all devices of an account out, as a sign-in elsewhere does. */
     displace: (phone: string) => desk.accounts.displace(find(phone)),

@@ -1,9 +1,9 @@
 import type { Account, Accounts, Enterprise } from '../accounts/accounts'
-import { type Fields, isRecord } from '../fields'
+import { type Fields, isRecord, parsed } from '../fields'
 import type { Answer, HttpHandler, ServiceRequest } from '../http'
 import { type ApiReply, Refusal, replyOf, SESSION_EXPIRED } from '../reply'
 import type { UsedNonces } from '../signature'
-import { type Form, type FormFile, formFields, readForm } from './form'
+import { type FormFile, formFields, readForm } from './form'
 import { findBusinessFault } from './signature'
 
 /** A business request whose signature has been found right. */
@@ -55,7 +55,7 @@ export function openBusinessEndpoint(
     const isForm = contentType.startsWith('multipart/form-data')
     const form = isForm ? await readForm(request.body, contentType) : undefined
     if (isForm && !form) return refuse(request, 400, 'The form can not be read')
-    request.data = form ?? readJson(request.body)
+    request.data = form ?? parsed(request.body.toString('utf8') || '{}')
 
     const fault = findBusinessFault(request, form)
     if (fault) return refuse(request, 401, fault)
@@ -66,8 +66,8 @@ export function openBusinessEndpoint(
     const session = String(headers['x-session'] ?? '')
     const account = accounts.bySession(session, String(headers['x-userid'] ?? ''))
     const language = headers['x-language-code'] === 'zh_CN' ? 'zh_CN' : 'en'
-    const fields = fieldsOf(request.data, form)
-    if (!fields) return refuse(request, 400, 'The body is not a JSON record')
+    const fields = form ? formFields(form) : request.data
+    if (!isRecord(fields)) return refuse(request, 400, 'The body is not a JSON record')
     const call = { fields, files: form?.files ?? [], account, language, request } as const
     return { body: await replyOf(() => handler(call)) }
   }
@@ -76,18 +76,4 @@ export function openBusinessEndpoint(
 function refuse(request: ServiceRequest, status: number, reason: string): Answer {
   request.refused = reason
   return { status, body: { code: String(status), desc: reason, data: null } }
-}
-
-function fieldsOf(data: unknown, form?: Form): Fields | undefined {
-  if (form) return formFields(form)
-  return isRecord(data) ? data : undefined
-}
-
-function readJson(body: Buffer): unknown {
-  if (body.length === 0) return {}
-  try {
-    return JSON.parse(body.toString('utf8'))
-  } catch {
-    return undefined
-  }
 }

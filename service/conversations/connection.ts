@@ -8,7 +8,7 @@ import { GONE, INVALID, Refusal } from '../reply'
 import { canSpeak } from '../speech-cloud/catalogue'
 import { FrameConnection } from '../speech-cloud/frame-connection'
 import type { Logins } from '../speech-cloud/shell-client'
-import { speak } from '../speech-cloud/speech'
+import { bytesOf, speak } from '../speech-cloud/speech'
 import type { SideRecord } from './conversation-record'
 import { type RouteFrame, readRouteFrame } from './request'
 
@@ -95,15 +95,10 @@ export class Connection extends FrameConnection {
   /** Speaks a translation, as long as somebody listens. */
   private async speak(text: string, { target, speed, voice }: RouteFrame) {
     if (!canSpeak(target)) return
-    const sounds: Int16Array[] = []
+    const sounds: Buffer[] = []
     const speech = { text, language: target, speed: speed / USUAL_SPEED || 1, voice }
-    for await (const sound of speak(speech)) sounds.push(sound)
-    const samples = Buffer.concat(
-      sounds.map(({ buffer, byteOffset, byteLength }) =>
-        Buffer.from(buffer, byteOffset, byteLength),
-      ),
-    )
-    const packets = encodeSpeech(samples)
+    for await (const sound of speak(speech)) sounds.push(bytesOf(sound))
+    const packets = encodeSpeech(Buffer.concat(sounds))
     const length = SPOKEN_PACKETS * PACKET_BYTES
     for (let start = 0; start < packets.length; start += length) {
       if (this.isEnding || this.socket.readyState !== this.socket.OPEN) return

@@ -3,13 +3,10 @@ import { decodeSpeech, PACKET_BYTES } from '../../native/stand-ins/opus.mjs'
 import type { Sentence } from '../../native/stand-ins/recording'
 import type { Endpoints } from '../endpoints'
 import { Interpreter, type Result } from '../interpretation/interpreter'
-import { type LibraryRecord, RecordLibrary } from '../records/library'
+import { AI_INTERPRETATION, type LibraryRecord, RecordLibrary } from '../records/library'
 import { waveFile } from '../wave'
 import { HeadsetEar } from './headset-ear'
 import type { RouteFrame } from './request'
-
-/** In the library, 3 stands for a conversation with the earbuds. */
-const AI_INTERPRETATION = 3
 
 /** Ten seconds of one side. */
 const MIXED_BYTES = 500 * PACKET_BYTES

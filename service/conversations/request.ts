@@ -1,10 +1,9 @@
-import { boolean, choice, type Fields, list, number, record, text } from '../fields'
+import { boolean, choice, expect, type Fields, list, number, record, text } from '../fields'
 import { INVALID, Refusal } from '../reply'
 import { matching, traceId } from '../speech-cloud/envelope'
-import { checkHeadsetClient, interpretedPair, type Logins } from '../speech-cloud/shell-client'
+import { checkHeadsetClient, type Logins, languagePair } from '../speech-cloud/shell-client'
 
 export interface RouteFrame {
-  cid: string
   type: 'data' | 'close'
   /** The last sound of this connection. */
   isLast: boolean
@@ -42,7 +41,7 @@ const flags = {
 
 /** Refuses whatever the speech cloud would not understand, and users who are not signed in. */
 export function readRouteFrame(header: Fields, sound: Buffer, logins: Logins): RouteFrame {
-  const cid = matching(header, 'cid', traceId)
+  matching(header, 'cid', traceId)
   const type = choice(header, 'type', ['data', 'close'])
   text(header, 's')
   const c = record(header, 'c')
@@ -55,11 +54,10 @@ export function readRouteFrame(header: Fields, sound: Buffer, logins: Logins): R
     throw new Refusal(INVALID, `${sound.length} bytes of sound in a frame`)
 
   return {
-    cid,
     type,
     isLast: boolean(header, 'l'),
     userid,
-    ...interpretedPair(param),
+    ...languagePair(param),
     voice: text(param, 'voicename'),
     speed: number(param, 'speed'),
     recordId: text(param, 'recordid'),
@@ -80,10 +78,4 @@ function checkParam(param: Fields) {
   expect(param, { ...fixed, ...flags })
   expect(record(param, 'reqcodec'), codec)
   expect(record(param, 'rescodec'), codec)
-}
-
-function expect(fields: Fields, expected: Fields) {
-  for (const [name, value] of Object.entries(expected)) {
-    if (fields[name] !== value) throw new Refusal(INVALID, `${name} must be ${value}`)
-  }
 }

@@ -40,7 +40,7 @@ very=很, very good=很好, go to=去, too=太, also=也, just=只, only=只, up
 good=好, well=好, please=请, thank you=谢谢, thanks=谢谢, hello=你好, hi=你好, sorry=对不起, excuse me=请问, yes=是的
 good morning=早上好, good evening=晚上好, good afternoon=下午好, good night=晚安, you're welcome=不客气, see you=再见
 time=时间, year=年, day=天, days=天, week=星期, month=月, people=人, person=人, man=男人, woman=女人, women=女人, children=孩子
-city=城市, state=州, name=名字, way=方法, part=部分, number=数字, order=订单, line=线, list=列表, price=价格, state=状态
+city=城市, name=名字, way=方法, part=部分, number=数字, order=订单, line=线, list=列表, price=价格, state=状态
 look=看, look for=找, see=看见, read=读, say=说, get=得到, take=拿, make=做, give=给, put=放, try=试, let=让, use=用, need=需要
 keep=保持, become=成为, show=显示, write=写, find=找到, call=打电话, search=搜索, travel=旅行, provide=提供, support=支持
 hotel=酒店, click=点击, web=网络, content=内容, message=消息, program=程序, service=服务, business=生意, experience=经验

@@ -41,9 +41,8 @@ export async function textOfPdf(content: Buffer) {
 }
 
 /** A PDF of plain text, with at least a page for each of the texts. */
-export async function makePdf(texts: string[], title = '') {
+export async function makePdf(texts: string[]) {
   const pdf = await PDFDocument.create()
-  pdf.setTitle(title)
   const font = addFont(pdf)
   for (const text of texts) {
     const lines = text.split('\n').flatMap(wrap)

@@ -23,7 +23,7 @@ export function registerTranslations(
   results: Results,
 ) {
   const library = RecordLibrary.of(store)
-  let failures = 0
+  let failsNext = false
 
   function begin(record: LibraryRecord) {
     library.update(record, { transStatus: 'pending', progress: '0' })
@@ -38,8 +38,8 @@ export function registerTranslations(
 
   async function finish(record: LibraryRecord) {
     if (!isRunning(record)) return
-    if (failures > 0) {
-      failures -= 1
+    if (failsNext) {
+      failsNext = false
       return library.update(record, { transStatus: 'failed' })
     }
     try {
@@ -135,9 +135,9 @@ export function registerTranslations(
   for (const record of library.all(SCENE)) if (isRunning(record)) begin(record)
 
   return {
-    /** Lets the next translations end in failure. */
-    failNext(times = 1) {
-      failures += times
+    /** Lets the next translation end in failure. */
+    failNext() {
+      failsNext = true
     },
   }
 }

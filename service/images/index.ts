@@ -31,7 +31,6 @@ export interface ImageSteer extends Order {
 }
 
 export interface TranslatedImage {
-  at: number
   source: string
   target: string
   /** As it arrived. */
@@ -44,10 +43,9 @@ export interface TranslatedImage {
 export function images(endpoints: Endpoints) {
   const orders = new Orders<typeof PATH, ImageSteer>()
   const requests: TranslatedImage[] = []
-  const refusals: string[] = []
   endpoints.onReset(() => {
     orders.reset()
-    for (const list of [requests, refusals]) list.length = 0
+    requests.length = 0
   })
 
   endpoints.socket(PATH, socket => {
@@ -67,7 +65,7 @@ export function images(endpoints: Endpoints) {
         return send({ t: 'ctr' })
       }
       const { source, target } = readRequest(header, endpoints.accounts)
-      request = { at: Date.now(), source, target, picture: payload }
+      request = { source, target, picture: payload }
       requests.push(request)
       await answer(socket, send, request, orders.take(PATH))
     }
@@ -78,7 +76,6 @@ export function images(endpoints: Endpoints) {
           endpoints.log(`${PATH} failed: ${error.stack}`)
           return socket.terminate()
         }
-        refusals.push(error.message)
         endpoints.log(`Refused ${PATH}: ${error.message}`)
         send({ t: 'ctr', c: error.code, d: error.message })
       })
@@ -90,14 +87,12 @@ export function images(endpoints: Endpoints) {
 
   return {
     address: endpoints.origin.replace('https', 'wss') + PATH,
-    /** Steers the next `times` pictures; `Infinity` lasts until the reset. */
-    reply: (steer: ImageSteer, times?: number) => orders.next(PATH, steer, times),
+    /** Steers the next picture. */
+    reply: (steer: ImageSteer) => orders.next(PATH, steer),
     /** Keeps the next answer back until the test lets it go. */
     hold: () => orders.hold(PATH),
     /** The pictures that arrived since the last reset, oldest first. */
     requests: (): readonly TranslatedImage[] => requests,
-    /** Why requests were refused. */
-    refusals: (): readonly string[] => refusals,
   }
 }
 

@@ -1,10 +1,9 @@
 import type { Accounts } from '../accounts/accounts'
-import { boolean, choice, type Fields, filledText, record, text, texts } from '../fields'
+import { boolean, choice, type Fields, filledText, record } from '../fields'
 import { speechCloudClient } from '../keys'
-import { INVALID, Refusal } from '../reply'
 import { isLanguage } from '../speech-cloud/catalogue'
-import { matching, UNSUPPORTED } from '../speech-cloud/envelope'
-import { checkShellClient } from '../speech-cloud/shell-client'
+import { matching } from '../speech-cloud/envelope'
+import { checkShellClient, languagePair } from '../speech-cloud/shell-client'
 
 const SYSTEMS = ['Windows', 'macOS', 'Linux']
 
@@ -24,12 +23,5 @@ export function readRequest(header: Fields, accounts: Accounts) {
   for (const name of ['reqcodec', 'rescodec']) choice(record(param, name), 'format', ['jpg'])
   for (const name of ['isdetail', 'mock', 'savetransrecord']) boolean(param, name)
   record(param, 'llmparam')
-  const [source = '', ...others] = texts(param, 'source')
-  if (others.length > 0) throw new Refusal(INVALID, 'source must hold one language')
-  const target = text(param, 'target')
-  for (const code of [source, target]) {
-    if (code !== 'lang-Auto' && !isLanguage(code))
-      throw new Refusal(UNSUPPORTED, `"${code}" is not translated`)
-  }
-  return { source, target }
+  return languagePair(param, code => code === 'lang-Auto' || isLanguage(code))
 }

@@ -2,8 +2,13 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { meetingSound } from '../../native/stand-ins/meeting'
-import { decodeFrame, encodeFrame, type FrameHeader } from '../../src/common/speech-cloud-frame'
-import { type FrameKind, interpretationFrame } from '../../src/shell/realtime/interpretation-frame'
+import {
+  decodeFrame,
+  encodeFrame,
+  type FrameHeader,
+  type FrameKind,
+} from '../../src/common/speech-cloud-frame'
+import { interpretationFrame } from '../../src/shell/realtime/interpretation-frame'
 import { speechCloudClient } from '../keys'
 import { type Service, startService } from '../server'
 import { testClient } from '../test-client'

@@ -1,10 +1,20 @@
-import { boolean, choice, type Fields, filledText, list, number, record, text } from '../fields'
+import {
+  boolean,
+  choice,
+  expect,
+  type Fields,
+  filledText,
+  list,
+  number,
+  record,
+  text,
+} from '../fields'
 import { speechCloudClient } from '../keys'
 import { INVALID, Refusal } from '../reply'
-import { checkShellClient, interpretedPair, type Logins } from '../speech-cloud/shell-client'
+import { matching } from '../speech-cloud/envelope'
+import { checkShellClient, type Logins, languagePair } from '../speech-cloud/shell-client'
 
 export interface InterpretationFrame {
-  cid: string
   type: 'data' | 'close'
   /** The last sound of this connection. */
   isLast: boolean
@@ -23,6 +33,7 @@ const codec = { format: 'raw', bit: 16, rate: 16_000, channels: 1, framesize: 12
 
 /** Refuses whatever the speech cloud would not understand, and users who are not signed in. */
 export function readFrame(header: Fields, pcm: Buffer, logins: Logins): InterpretationFrame {
+  filledText(header, 'cid')
   const type = choice(header, 'type', ['data', 'close'])
   const isLast = boolean(header, 'l')
   choice(header, 's', [''])
@@ -37,11 +48,10 @@ export function readFrame(header: Fields, pcm: Buffer, logins: Logins): Interpre
   if (pcm.length % 2 !== 0) throw new Refusal(INVALID, 'Half a sample')
 
   return {
-    cid: filledText(header, 'cid'),
     type,
     isLast,
     userid,
-    ...interpretedPair(param),
+    ...languagePair(param),
     recordId: text(param, 'recordid'),
     title: filledText(param, 'recordtitle'),
     endsRecord: boolean(param, 'lastsession'),
@@ -52,7 +62,7 @@ export function readFrame(header: Fields, pcm: Buffer, logins: Logins): Interpre
 function checkParam(param: Fields) {
   choice(param, 'token', [speechCloudClient.accesskey])
   choice(param, 'autotts', ['false', 'true'])
-  if (!/^\d{13}$/.test(text(param, 'timestamp'))) throw new Refusal(INVALID, 'timestamp?')
+  matching(param, 'timestamp', /^\d{13}$/)
   for (const name of [
     'pgsflag',
     'autodirection',
@@ -63,8 +73,5 @@ function checkParam(param: Fields) {
     boolean(param, name)
   for (const name of ['translator', 'hotwordIds']) list(param, name)
   for (const name of ['livereqparam', 'llmtransparam', 'extparam']) record(param, name)
-  const reqcodec = record(param, 'reqcodec')
-  for (const [name, value] of Object.entries(codec)) {
-    if (reqcodec[name] !== value) throw new Refusal(INVALID, `reqcodec.${name} must be ${value}`)
-  }
+  expect(record(param, 'reqcodec'), codec)
 }

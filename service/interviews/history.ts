@@ -12,7 +12,6 @@ export interface Turn {
   /** Milliseconds from the start of the sound. */
   questionStartMs: number
   answer: string
-  candidateAnswer?: string
 }
 
 export interface StoredInterview {

@@ -6,6 +6,7 @@ import type { Fields } from '../fields'
 import { RecordingEar } from '../interpretation/ear'
 import { Interpreter, type Result } from '../interpretation/interpreter'
 import { PIECE } from '../interpretation/recording-finder'
+import { piecesOf } from '../pieces'
 import { type AnswerLanguage, answerTo } from './answers'
 import { pointsOf } from './framework'
 import type { Turn } from './history'
@@ -125,9 +126,7 @@ export class Interview {
     await wait(thinking)
     if (answer.isOver) return
     this.tell({ type: 'answer_start', qaId, question, modelName: 'Local', seq })
-    const characters = [...text]
-    for (let start = 0; start < characters.length; start += LENGTH) {
-      const delta = characters.slice(start, start + LENGTH).join('')
+    for (const delta of piecesOf(text, LENGTH)) {
       turn.answer += delta
       this.tell({ type: 'answer_chunk', qaId, delta })
       await wait(pause)

@@ -13,6 +13,9 @@ export interface RecordContent {
   [more: string]: unknown
 }
 
+/** The `type` of an interpretation between two who share the earbuds. */
+export const AI_INTERPRETATION = 3
+
 interface Favourite {
   favorId: string
   favorTime: number

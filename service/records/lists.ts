@@ -3,10 +3,15 @@ import type { Endpoints } from '../endpoints'
 import { type Fields, filledText, number, optionalText, texts } from '../fields'
 import { INVALID, ok, Refusal } from '../reply'
 import { languageName } from '../speech-cloud/catalogue'
-import { found, type LibraryRecord, type PhotoSentence, type RecordLibrary } from './library'
+import {
+  AI_INTERPRETATION,
+  found,
+  type LibraryRecord,
+  type PhotoSentence,
+  type RecordLibrary,
+} from './library'
 
 const LONGEST_PAGE = 100
-const AI_INTERPRETATION = 3
 
 const isAiInterpretation = ({ scene, content }: LibraryRecord) =>
   scene === 'simul' && Number(content.type) === AI_INTERPRETATION
@@ -42,7 +47,7 @@ export function registerLists(
     names: { list: string; favourites: string; detail: string; favouriteDetail: string },
     isMeant: (record: LibraryRecord) => boolean,
     /** The field that continues a list of favourites. */
-    favouriteCursor: 'recordId' | 'favorId',
+    favouriteCursor: Cursor,
   ) => {
     const path = (name: string) => `/business/v1/${name}`
     business(path(names.list), call => page(call, history(call).filter(isMeant), 'recordId'))

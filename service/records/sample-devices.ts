@@ -6,7 +6,6 @@ const PATH = '/files/devices'
 const shells: Record<string, string> = {
   A1: '#eef1f5',
   A2: '#5b6b80',
-  A3: '#2f6fd0',
   A4: '#20242c',
 }
 

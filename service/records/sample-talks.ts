@@ -1,6 +1,6 @@
-import { SAMPLE_RATE, speak } from '../speech-cloud/speech'
+import { bytesOf, SAMPLE_RATE, speak } from '../speech-cloud/speech'
 import { waveFile } from '../wave'
-import type { RecordContent } from './library'
+import { AI_INTERPRETATION, type RecordContent } from './library'
 import { sentences } from './sample-texts'
 
 const ENGLISH = 'en-US'
@@ -28,11 +28,11 @@ export const translated = ({ english, chinese }: Line, isEnglish: boolean) =>
  * own language.
  */
 export async function recordTalk(number: number, { srcLang, targetLang, type }: RecordContent) {
-  const isDialogue = Number(type) === 3
+  const isDialogue = Number(type) === AI_INTERPRETATION
   const sound: Buffer[] = []
   let length = 0
   const add = (samples: Int16Array) => {
-    sound.push(Buffer.from(samples.buffer, samples.byteOffset, samples.byteLength))
+    sound.push(bytesOf(samples))
     length += samples.length
   }
   const results: { srcLang: string; targetLang: string; ps: object[] }[] = []

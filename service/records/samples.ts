@@ -1,5 +1,5 @@
 import type { TranslatorDevice } from './devices'
-import type { LibraryRecord, RecordContent } from './library'
+import { AI_INTERPRETATION, type LibraryRecord, type RecordContent } from './library'
 import type { PhotoAddress } from './photos'
 import { documents, sentences, signs, talks } from './sample-texts'
 
@@ -83,14 +83,10 @@ interface Kind {
 }
 
 /** Some three hundred records of every kind, from the last hours back to more than a year ago. */
-export function sampleRecords(
-  owner: string,
-  devices: TranslatorDevice[],
-  address: PhotoAddress,
-  now = Date.now(),
-) {
+export function sampleRecords(owner: string, devices: TranslatorDevice[], address: PhotoAddress) {
+  const now = Date.now()
   const picture = (number: number) => photo(number, address)
-  const earbuds = (number: number) => ({ ...talk(number), type: 3 })
+  const earbuds = (number: number) => ({ ...talk(number), type: AI_INTERPRETATION })
   const [a4, a1, a2] = devices.map(({ deviceId }) => deviceId)
   const onDevice = (
     deviceId: string | undefined,

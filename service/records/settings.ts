@@ -1,6 +1,6 @@
 import type { Endpoints } from '../endpoints'
-import { filledText, isRecord, list, text, texts } from '../fields'
-import { INVALID, ok, Refusal } from '../reply'
+import { filledText, records, text, texts } from '../fields'
+import { ok } from '../reply'
 
 /** The settings that follow a user from device to device: key and value, both texts. */
 export function registerSettings({ business, store }: Endpoints) {
@@ -13,10 +13,10 @@ export function registerSettings({ business, store }: Endpoints) {
   })
 
   business('/business/v1/user/updateSettings', ({ fields, account }) => {
-    const changes = list(fields, 'settings').map(setting => {
-      if (!isRecord(setting)) throw new Refusal(INVALID, 'settings must hold records')
-      return [filledText(setting, 'key'), text(setting, 'value')]
-    })
+    const changes = records(fields, 'settings').map(setting => [
+      filledText(setting, 'key'),
+      text(setting, 'value'),
+    ])
     kept.value[account.userid] = {
       ...kept.value[account.userid],
       ...Object.fromEntries(changes),

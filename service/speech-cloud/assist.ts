@@ -6,6 +6,7 @@ import { segmentWords } from '../dictionary/segment'
 import { isWord, tokenise } from '../dictionary/tokens'
 import { choice, type Fields, filledText, optionalText, record, text, texts } from '../fields'
 import { speechCloudClient } from '../keys'
+import { piecesOf } from '../pieces'
 import { type LibraryRecord, RecordLibrary } from '../records/library'
 import { EXHAUSTED, INVALID, Refusal } from '../reply'
 import { type Envelope, LOGON_FAILED, matching, NOT_SIGNED_IN, traceId, uuid } from './envelope'
@@ -50,7 +51,7 @@ export function registerAssist(speechCloud: Platform) {
       const explanationId = randomUUID()
 
       yield { header: { t: 'ctr', explanationId }, pause: THINKING }
-      for (const content of pieces(result)) {
+      for (const content of piecesOf(result, PIECE)) {
         yield { header: { content, explanationId }, pause: PAUSE }
       }
       library.update(found, {
@@ -84,10 +85,7 @@ function readRequest(fields: Fields, accounts: Accounts): Envelope {
   }
   const c = record(fields, 'c')
   const base = record(c, 'base')
-  for (const name of ['appid', 'bizid', 'modelid', 'accesskey'] as const) {
-    choice(base, name, [speechCloudClient[name]])
-  }
-  choice(base, 'pver', ['1.0'])
+  for (const [name, value] of Object.entries(speechCloudClient)) choice(base, name, [value])
   choice(base, 'version', ['1644'])
   choice(base, 'df', ['web'])
   const login = record(base, 'logooninfo')
@@ -142,11 +140,4 @@ async function explain(param: Fields) {
     ? '释义来自开放词典，逐词给出。'
     : 'Word for word, from an open dictionary.'
   return `${list.join('\n')}\n\n*${note}*`
-}
-
-function pieces(result: string): string[] {
-  const characters = [...result]
-  return Array.from({ length: Math.ceil(characters.length / PIECE) }, (_, place) =>
-    characters.slice(place * PIECE, (place + 1) * PIECE).join(''),
-  )
 }

@@ -1,5 +1,5 @@
 import type { Accounts } from '../accounts/accounts'
-import { boolean, choice, type Fields, filledText, isRecord, record, text } from '../fields'
+import { boolean, choice, type Fields, filledText, isRecord, parsed, record, text } from '../fields'
 import { speechCloudClient } from '../keys'
 import { INVALID, Refusal } from '../reply'
 import type { Tokens } from './tokens'
@@ -23,11 +23,9 @@ export const uuid = /^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]
 export const traceId = /^[\da-f]{12}4[\da-f]{3}[89ab][\da-f]{15}$/
 
 export function parseEnvelope(message: string): Fields {
-  try {
-    const parsed: unknown = JSON.parse(message)
-    if (isRecord(parsed)) return parsed
-  } catch {}
-  throw new Refusal(INVALID, 'The message is not a JSON record')
+  const envelope = parsed(message)
+  if (!isRecord(envelope)) throw new Refusal(INVALID, 'The message is not a JSON record')
+  return envelope
 }
 
 /** Refuses whatever the speech cloud would not understand. */

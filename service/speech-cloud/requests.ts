@@ -37,8 +37,8 @@ interface ServiceOptions {
   success: string
   /** Requests come as binary frames in place of text messages. */
   framed?: boolean
-  /** Checks requests of another form than the usual one, their login included. */
-  read?(fields: Fields): Envelope
+  /** Checks requests of another form, their login included; nothing for those of the usual one. */
+  read?(fields: Fields): Envelope | undefined
   /** Called when a client connects, so that slow preparations are over when it asks. */
   prepare?(): void
   /** Raises a `Refusal` for what the service can't do. */
@@ -56,7 +56,7 @@ export function serveRequests(
     options.prepare?.()
     socket.on('message', (data, isBinary) => {
       const message = asBuffer(data)
-      const request: SpeechCloudRequest = { at: Date.now(), envelope: {}, frames: 0, audio: 0 }
+      const request: SpeechCloudRequest = { envelope: {}, frames: 0, audio: 0 }
       steering.record(name, request)
       respond(socket, message, isBinary, request).catch(error => {
         endpoints.log(
@@ -104,7 +104,8 @@ export function serveRequests(
     request.envelope = isBinary
       ? splitMessage(message).header
       : parseEnvelope(message.toString('utf8'))
-    if (options.read) return options.read(request.envelope)
+    const special = options.read?.(request.envelope)
+    if (special) return special
     const envelope = readEnvelope(request.envelope)
     checkLogin(envelope, endpoints.accounts, speechCloud.tokens)
     return envelope

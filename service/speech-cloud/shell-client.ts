@@ -45,13 +45,13 @@ function checkClient(base: Fields, modelid: string, version: string, accounts: L
   return account.userid
 }
 
-/** The languages between which live sound is to be interpreted. */
-export function interpretedPair(param: Fields) {
+/** The languages between which sound or a picture is to be translated. */
+export function languagePair(param: Fields, isKnown = isLanguage) {
   const [source = '', ...others] = texts(param, 'source')
   if (others.length > 0) throw new Refusal(INVALID, 'source must hold one language')
   const target = text(param, 'target')
   for (const code of [source, target]) {
-    if (!isLanguage(code)) throw new Refusal(UNSUPPORTED, `"${code}" is not interpreted`)
+    if (!isKnown(code)) throw new Refusal(UNSUPPORTED, `"${code}" is not translated`)
   }
   return { source, target }
 }

@@ -1,10 +1,10 @@
-import { boolean, type Fields, number, record, text } from '../fields'
+import { boolean, expect, type Fields, number, record, text } from '../fields'
 import { INVALID, Refusal } from '../reply'
 import { canSpeak } from './catalogue'
-import { checkLogin, readEnvelope, UNSUPPORTED } from './envelope'
+import { UNSUPPORTED } from './envelope'
 import { type Platform, type Reply, serveRequests } from './requests'
 import { readHeadsetEnvelope } from './shell-client'
-import { hasSynthesiser, SAMPLE_RATE, type Speech, speak } from './speech'
+import { bytesOf, hasSynthesiser, SAMPLE_RATE, type Speech, speak } from './speech'
 
 /** The format in which clients ask for sound; nothing else is offered. */
 const codec = { bit: 16, channels: 1, format: 'raw', rate: SAMPLE_RATE }
@@ -17,21 +17,15 @@ const FRAME_SAMPLES = SAMPLE_RATE / 5
 const FRAME_PAUSE = 50
 
 export function registerSpeech(speechCloud: Platform) {
-  const open = (fields: Fields) => {
-    const envelope = readEnvelope(fields)
-    checkLogin(envelope, speechCloud.endpoints.accounts, speechCloud.tokens)
-    return envelope
-  }
+  const { accounts, log } = speechCloud.endpoints
   serveRequests(speechCloud, 'tts', {
     type: 'tts',
     success: 'success',
-    read: fields => readHeadsetEnvelope(fields, speechCloud.endpoints.accounts) ?? open(fields),
+    read: fields => readHeadsetEnvelope(fields, accounts),
     async *answer({ t, param }) {
       const speech = readParam(t, param)
       if (!(await hasSynthesiser())) {
-        speechCloud.endpoints.log(
-          'Install espeak-ng to hear speech; until then texts sound as tones.',
-        )
+        log('Install espeak-ng to hear speech; until then texts sound as tones.')
       }
       yield* framed(speak(speech))
     },
@@ -42,9 +36,7 @@ function readParam(t: string, param: Fields): Speech {
   boolean(param, 'savetransrecord')
   record(param, 'extparam')
   const rescodec = record(param, 'rescodec')
-  for (const [name, value] of Object.entries(codec)) {
-    if (rescodec[name] !== value) throw new Refusal(INVALID, `rescodec.${name} must be ${value}`)
-  }
+  expect(rescodec, codec)
   if (!FRAME_SIZES.includes(number(rescodec, 'framesize')))
     throw new Refusal(INVALID, 'rescodec.framesize is not offered')
   const language = text(param, 'lang')
@@ -64,15 +56,9 @@ async function* framed(sounds: AsyncIterable<Int16Array>): AsyncGenerator<Reply>
   let place = 0
   for await (const samples of sounds) {
     for (let start = 0; start < samples.length; start += FRAME_SAMPLES) {
-      const payload = littleEndian(samples.subarray(start, start + FRAME_SAMPLES))
+      const payload = bytesOf(samples.subarray(start, start + FRAME_SAMPLES))
       // Headers differ in length from frame to frame, so the samples begin at odd places too.
       yield { header: { s: `speech-${place++}` }, payload, pause: FRAME_PAUSE }
     }
   }
-}
-
-function littleEndian(samples: Int16Array) {
-  const bytes = Buffer.alloc(samples.length * 2)
-  for (const [index, sample] of samples.entries()) bytes.writeInt16LE(sample, index * 2)
-  return bytes
 }

@@ -33,6 +33,10 @@ export function hasSynthesiser() {
   return isInstalled
 }
 
+/** Samples as they are sent and kept. */
+export const bytesOf = ({ buffer, byteOffset, byteLength }: Int16Array) =>
+  Buffer.from(buffer, byteOffset, byteLength)
+
 /** The text as sound, sentence by sentence: 16-bit mono samples at 16 kHz. */
 export async function* speak(speech: Speech): AsyncGenerator<Int16Array> {
   const canSpeak = await hasSynthesiser()

@@ -36,7 +36,6 @@ export interface ReplySteer extends Order {
 
 /** A request as it reached a socket, and how far its answer went. */
 export interface SpeechCloudRequest {
-  at: number
   /** The whole message as it came, parsed. */
   envelope: Fields
   /** Why the service refused it, unless a test ordered so. */

@@ -1,6 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { Endpoints } from '../endpoints'
-import { choice, type Fields, filledText, isRecord, record, text } from '../fields'
+import { choice, type Fields, filledText, isRecord, parsed, record, text } from '../fields'
 import { speechCloudClient } from '../keys'
 import { INVALID, ok, Refusal, SUCCESS } from '../reply'
 import type { Store } from '../store'
@@ -31,13 +31,14 @@ export class Tokens {
     return right.length === given.length && timingSafeEqual(right, given)
   }
 
-  issue(now = Date.now()) {
+  issue() {
+    const now = Date.now()
     return `${now}.${this.sign(`token ${now}`)}`
   }
 
-  isValid(token: string, now = Date.now()) {
+  isValid(token: string) {
     const [issued = '', signature = ''] = token.split('.')
-    const age = now - Number(issued)
+    const age = Date.now() - Number(issued)
     return (
       this.isSigned(`token ${issued}`, signature) &&
       age <= VALIDITY &&
@@ -64,7 +65,7 @@ export function registerTokens({ http, openBusiness }: Endpoints, tokens: Tokens
       return { body: { retcode: '000401', desc: reason } }
     }
     const body = request.body.toString('utf8')
-    request.data = readRecord(body)
+    request.data = parsed(body)
     if (request.method !== 'POST') return refuse('Only POST is answered')
     if (!tokens.isSigned(body, String(request.headers.authorization ?? ''))) {
       return refuse('The signature does not match the body')
@@ -94,12 +95,4 @@ function checkBase(base: Fields) {
   text(base, 'uid')
   const age = Date.now() - Number(filledText(base, 'timestamp'))
   if (!(Math.abs(age) < SIGNATURE_VALIDITY)) throw new Refusal(INVALID, 'The timestamp is off')
-}
-
-function readRecord(body: string): unknown {
-  try {
-    return JSON.parse(body)
-  } catch {
-    return undefined
-  }
 }

@@ -90,7 +90,7 @@ function readParam(param: Fields): TranslateParam {
 }
 
 /** The large model tells one segment after the other, each again and again until `pgs` ends it. */
-export function segmentFrames(segments: string[]): Fields[] {
+function segmentFrames(segments: string[]): Fields[] {
   return segments.flatMap((segment, place) => {
     const steps = growing(segment)
     // Clients take the very first frame for an unfinished one, whatever it says.
@@ -100,7 +100,7 @@ export function segmentFrames(segments: string[]): Fields[] {
 }
 
 /** The normal model tells all that it has so far in each frame. */
-export function wholeFrames(segments: string[]): Fields[] {
+function wholeFrames(segments: string[]): Fields[] {
   let before = ''
   return segments.map(segment => {
     before += segment

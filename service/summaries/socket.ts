@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { WebSocket } from 'ws'
 import { boolean, choice, type Fields, filledText, isRecord, record, text, texts } from '../fields'
+import { piecesOf } from '../pieces'
 import type { LibraryRecord, RecordLibrary } from '../records/library'
 import { EXHAUSTED, INVALID, Refusal } from '../reply'
 import { writeSummary } from './write'
@@ -63,11 +64,9 @@ export function serveSummary(
 
     send({ type: 'REMOTE_META', data: { summaryId, recordBenefitUsed: used } })
     await wait(THINKING)
-    const characters = [...result]
-    for (let start = 0; start < characters.length; start += PIECE) {
+    for (const [place, delta] of piecesOf(result, PIECE).entries()) {
       if (socket.readyState !== socket.OPEN) return
-      const delta = characters.slice(start, start + PIECE).join('')
-      send({ type: 'DELTA', data: { seq: start / PIECE + 1, delta } })
+      send({ type: 'DELTA', data: { seq: place + 1, delta } })
       await wait(PAUSE)
     }
     library.complete(found, {

@@ -3,12 +3,12 @@ import type { BusinessCall, BusinessHandler } from '../business/call'
 import type { Clock } from '../clock'
 import { documentTypes, onlyFile } from '../documents/uploads'
 import type { Endpoints } from '../endpoints'
-import { choice, type Fields, filledText } from '../fields'
+import { choice, type Fields, filledText, records } from '../fields'
 import { paged } from '../paged'
 import { ok, Refusal } from '../reply'
 import { compareTerms } from './compare'
 import { findTerms } from './find-terms'
-import { findTerm, readHeading, readTerm, readTerms } from './read'
+import { findTerm, readHeading, readTerm } from './read'
 import {
   CAPACITY,
   createTerm,
@@ -176,8 +176,8 @@ export function registerImports({ business, store }: Endpoints, bases: Termbases
 
   on('submitHotwordImport', call => {
     const { fields } = call
-    const added = readTerms(fields, 'addTerms').map(term => createTerm(readTerm(term)))
-    const updates = readTerms(fields, 'updateTerms')
+    const added = records(fields, 'addTerms').map(term => createTerm(readTerm(term)))
+    const updates = records(fields, 'updateTerms')
     const task = fields.recordId === undefined ? undefined : findTask(call)
     const { baseId, ...heading } = fields
     save(task ?? { ...call, fields: fields.name === undefined ? fields : heading }, added, updates)

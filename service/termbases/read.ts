@@ -1,4 +1,4 @@
-import { type Fields, filledText, isRecord, list, text } from '../fields'
+import { type Fields, filledText, text } from '../fields'
 import { INVALID, Refusal } from '../reply'
 import type { Heading, Term, TermTexts } from './termbases'
 
@@ -24,12 +24,6 @@ export function readTerm(fields: Fields): TermTexts {
   }
   return { srcText, targetText }
 }
-
-export const readTerms = (fields: Fields, name: string) =>
-  list(fields, name).map(term => {
-    if (!isRecord(term)) throw new Refusal(INVALID, `${name} must hold records`)
-    return term
-  })
 
 export function findTerm(terms: Term[], contentId: string) {
   const found = terms.find(one => one.contentId === contentId)

@@ -5,8 +5,6 @@ import { choice, filledText } from '../fields'
 import { INVALID, Refusal } from '../reply'
 import type { Kept, Store } from '../store'
 
-export type GlossaryType = 'IAT' | 'ITS'
-
 export interface TermTexts {
   srcText: string
   targetText: string
@@ -113,7 +111,7 @@ export function glossaryOf(
     }
     return { terms: termbase.terms, capacity: CAPACITY.ordinary }
   }
-  const type: GlossaryType = choice(fields, 'glossaryType', ['IAT', 'ITS'])
+  const type = choice(fields, 'glossaryType', ['IAT', 'ITS'])
   const terms = type === 'IAT' ? termbase.recognitionTerms : termbase.terms
   return { terms, capacity: CAPACITY[type], type }
 }
