@@ -9,9 +9,7 @@ import { chooseHost } from './scripts/set-up.mjs'
 /** With slashes on every system, as in the names of modules. */
 const at = (path: string) => normalizePath(fileURLToPath(new URL(path, import.meta.url)))
 const screens = at('src/screens')
-/** The gallery of widgets and pictures serves development only. */
-const isWanted = (name: string) => name !== 'gallery.html' || !process.env.APP_BUILD_ENV
-const pages = readdirSync(screens).filter(name => name.endsWith('.html') && isWanted(name))
+const pages = readdirSync(screens).filter(name => name.endsWith('.html'))
 
 /** Character tables, fonts and decoders that the reader of PDFs fetches when a document needs them. */
 const pdfData = (): Plugin => ({
@@ -56,7 +54,7 @@ function startFile(id: string, modules: Modules) {
     modules,
   )
   if (id === mainScript || !atStart.has(id)) return null
-  const others = pages.filter(name => !['main.html', 'gallery.html'].includes(name))
+  const others = pages.filter(name => name !== 'main.html')
   inOtherWindows ??= loadedWith(
     others.map(name => `${screens}/${name}`),
     modules,

@@ -45,7 +45,16 @@ async function buildProgram({ input, file, format = 'cjs' }) {
   await bundle.close()
 }
 
+/** Left out, a setting stays empty, and nobody may notice before the first update. */
+function tellMissing() {
+  const record = readFileSync(at('src/common/build-env.ts'), 'utf8')
+  const keys = [...record.matchAll(/^ {2}([A-Z][A-Z_]+):/gm)].map(([, key]) => key)
+  const missing = keys.filter(key => !(key in settings))
+  if (missing.length > 0) console.warn(`Not set by the deployment: ${missing.join(', ')}`)
+}
+
 export async function build() {
+  if (settings) tellMissing()
   await Promise.all([
     ...programs.map(buildProgram),
     buildPages({ configFile: at('vite.config.ts'), logLevel: 'warn', define }),

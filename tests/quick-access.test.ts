@@ -221,8 +221,8 @@ it('starts, pauses and ends an interpretation from the panel and by shortcuts', 
 it('carries out what was asked for before the page was there', async () => {
   app = await launch({ system: 'darwin' })
   const main = await openMain()
-  await main.evaluate(() => location.assign('gallery.html'))
-  await main.waitForURL('**/gallery.html')
+  await main.evaluate(() => location.assign('floating-ball.html'))
+  await main.waitForURL('**/floating-ball.html')
   await app.shell.chooseInTray('Document Translation')
   await app.shell.chooseInTray('Immersive Translation')
   await main.evaluate(() => location.assign('main.html'))

@@ -6,5 +6,5 @@ require('../dist/shell/main.cjs')
 app.whenReady().then(() => {
   const preload = join(__dirname, '../dist/shell/preload.cjs')
   const window = new BrowserWindow({ webPreferences: { preload } })
-  void window.loadURL('app://suite/gallery.html')
+  void window.loadURL('app://suite/floating-ball.html')
 })

@@ -31,8 +31,8 @@ const state = async () => (await app.shell.windows())[0]!
 
 /** A page of the application that leaves the close requests alone. */
 async function showGallery(page: Page) {
-  await page.evaluate(() => location.assign('gallery.html'))
-  await page.waitForURL('**/gallery.html')
+  await page.evaluate(() => location.assign('floating-ball.html'))
+  await page.waitForURL('**/floating-ball.html')
 }
 
 /** Puts a page into the main window that notes the close requests and leaves the answer to the test. */
@@ -54,11 +54,11 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
       desktopBridge.window.close()
       desktopBridge.window.close()
     })
-    await app.shell.close('gallery')
+    await app.shell.close('floating-ball')
     await until(async () => expect(await requests(page)).toEqual(['window']))
 
     await page.evaluate(() => desktopBridge.activeTask.cancelClose())
-    await app.shell.close('gallery')
+    await app.shell.close('floating-ball')
     await until(async () => expect(await requests(page)).toHaveLength(2))
     expect(await state()).toMatchObject({ visible: true })
 
@@ -66,7 +66,7 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
     await until(async () => expect(await state()).toMatchObject({ minimized: true }))
     await app.shell.quit()
     await app.shell.quit()
-    await app.shell.close('gallery')
+    await app.shell.close('floating-ball')
     await until(async () => expect(await state()).toMatchObject({ minimized: false }))
     expect(await requests(page)).toEqual(['window', 'window', 'app'])
 
@@ -76,14 +76,14 @@ describe.each(['win32', 'darwin'] as const)('closing on %s', system => {
 
   it('closes when the page hangs while it is asked, and is ended', async () => {
     const page = await startWithLiveTask(system)
-    await app.shell.close('gallery')
+    await app.shell.close('floating-ball')
     await until(async () => expect(await requests(page)).toEqual(['window']))
     await page.evaluate(() => {
       setTimeout(() => {
         while (seen);
       })
     })
-    await app.shell.crash('gallery')
+    await app.shell.crash('floating-ball')
     await expectClosed(system)
   })
 
@@ -224,7 +224,7 @@ it('carries the language to the other windows and over a restart', async () => {
     // A Chinese regional format doesn't make the language Chinese.
     env: { LC_TIME: 'zh_CN.UTF-8' },
   })
-  const other = await app.window('gallery')
+  const other = await app.window('floating-ball')
   for (const page of [main, other]) {
     await page.evaluate(() => {
       Object.assign(globalThis, { seen: [] })

@@ -76,7 +76,10 @@ const localSettings = {
   COLLECTOR_APPID_WINDOWS: 'D00000000b',
   /** Hosts that updates may come from, separated by commas. */
   UPDATE_ALLOWED_DOMAINS: 'localhost',
-  /** Publisher that must have signed an installer, as its certificate says: on macOS "Name (TEAM)". */
+  /**
+   * Publisher that must have signed an installer, as its certificate says: on macOS "Name (TEAM)", where the
+   * disk image itself has to be signed too.
+   */
   UPDATE_PUBLISHER: 'Local publisher',
   MOBILE_DOWNLOAD_URL: `https://${LOCAL_SERVICE}/web/mobile?channel=3`,
   /** Public filing numbers of the generative models, and the name of the one behind instant answers. */
@@ -99,9 +102,10 @@ function localService() {
 }
 
 function createBuildEnv(): BuildEnv {
-  const settings = typeof __BUILD_ENV__ === 'undefined' ? localSettings : __BUILD_ENV__
-  const missing = Object.keys(localSettings).filter(key => !(key in settings))
-  if (missing.length > 0) throw new Error(`The deployment doesn't set ${missing.join(', ')}`)
+  // What a deployment has forgotten must not lead to the local service.
+  const others = Object.fromEntries(Object.keys(localSettings).map(key => [key, '']))
+  const settings =
+    typeof __BUILD_ENV__ === 'undefined' ? localSettings : { ...others, ...__BUILD_ENV__ }
   const host = localService()
   const entries = Object.entries({ ...defaults, ...settings }).map(([key, value]) => [
     key,

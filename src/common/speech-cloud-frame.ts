@@ -16,6 +16,15 @@ export const LOGON_FAILED = '070007'
 
 export type FrameHeader = Record<string, unknown>
 
+/** What a frame of the interpretation services is for. */
+export interface FrameKind {
+  type: 'data' | 'close'
+  /** The last audio before a pause or the end. */
+  lastFrame?: boolean
+  /** Nothing will follow in this record. */
+  lastSession?: boolean
+}
+
 export interface SpeechCloudFrame {
   header: FrameHeader
   payload: Uint8Array<ArrayBuffer>

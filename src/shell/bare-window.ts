@@ -16,5 +16,7 @@ export function openBareWindow(options: BrowserWindowConstructorOptions) {
     ...options,
   })
   window.setAlwaysOnTop(true, 'screen-saver')
+  // On a display of another scale than the first, Windows opens it in a wrong size.
+  window.setBounds(options)
   return window
 }

@@ -81,4 +81,8 @@ function maximizeByTitle(window: BrowserWindow) {
   window.hookWindowMessage?.(WM_SYSCOMMAND, wParam => {
     if ((wParam.readUInt32LE() & 0xfff0) === SC_MAXIMIZE) toggleMaximized(window)
   })
+  // Dragged away at its full size, it could never be made small again.
+  window.on('will-move', event => {
+    if (window.isMaximized()) event.preventDefault()
+  })
 }

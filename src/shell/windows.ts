@@ -2,7 +2,7 @@
 import { app, BrowserWindow, type WebContents } from 'electron'
 import type { contract } from './bridge/contract'
 import type { EventsOf } from './bridge/operations'
-import { isMac } from './system'
+import { isMac, isWindows } from './system'
 
 type BridgeEvent = EventsOf<typeof contract>
 type EventName = BridgeEvent[0]
@@ -54,6 +54,10 @@ export function bringForward(window: BrowserWindow | undefined) {
   // On macOS a window stays behind those of the application that is active.
   if (isMac) app.focus({ steal: true })
   window.focus()
+  if (!isWindows || window !== mainWindow() || window.isFocused()) return
+  // Only the program in use can pass on the focus there, but any window can be laid in front.
+  window.setAlwaysOnTop(true)
+  window.setAlwaysOnTop(false)
 }
 
 /** macOS does not minimise a window that is in full screen: it leaves that first, unless it has become unwanted. */

@@ -8,8 +8,11 @@ export interface ToastOptions {
   zIndex?: number
   /** Pixels below the top of the window. */
   offset?: number
-  customClass?: string
+  showClose?: boolean
 }
+
+/** For a loss that nobody may miss: the window may be out of sight when it is told. */
+export const untilClosed: ToastOptions = { duration: 0, showClose: true }
 
 /** A text, or a function that draws more than that; the same one again merges like equal texts do. */
 type ToastContent = string | (() => VNode)

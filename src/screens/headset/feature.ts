@@ -44,6 +44,7 @@ export default {
     },
     async stop(reason) {
       const session = useAiSimulSessionStore()
+      session.clearLastEndedEvent()
       const result = await session.stop(reason)
       if (!result.ok) throw new Error(result.error.message)
       announceHistory(session.lastEndedEvent?.historySaveStatus)

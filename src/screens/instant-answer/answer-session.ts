@@ -12,7 +12,8 @@ import { desktopBridge } from '../foundation/bridge'
 import { isOffline } from '../foundation/failure'
 import { useLatestOnly } from '../foundation/latest-only'
 import { useI18nMessageGlobal } from '../foundation/locales'
-import { toast } from '../foundation/toast'
+import { installDriver } from '../foundation/sound-driver'
+import { toast, untilClosed } from '../foundation/toast'
 import { createInterviewSession } from './api'
 import { diagnosticLog } from './diagnostic-log'
 import { interruptAnswers, noteAnswer, noteChunk, noteSpeech, type TazuQaItem } from './questions'
@@ -83,6 +84,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     const turn = starts.begin()
     isStarting.value = true
     try {
+      await installDriver()
       const language = options.language === 'en' ? 'en-US' : 'zh-CN'
       const session = await createInterviewSession(
         { language, profileId: profileId.value },
@@ -198,7 +200,7 @@ export function useAnswerSession(profileId: Readonly<Ref<string>>) {
     const isSaved = (await ending)?.isSaved
     if (!isSameOwner()) return
     if (isSaved) toast.success(text('recordSavedToHistory'))
-    else toast.error(text(mayBeSaved ? 'saveUnconfirmed' : 'saveContentFailed'))
+    else toast.error(text(mayBeSaved ? 'saveUnconfirmed' : 'saveContentFailed'), untilClosed)
   }
 
   function end() {

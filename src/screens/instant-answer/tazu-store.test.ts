@@ -30,6 +30,7 @@ const shell = vi.hoisted(() => {
 vi.mock('../foundation/bridge', () => ({ desktopBridge: { tazu: shell.tazu }, isDesktopApp: true }))
 vi.mock('../foundation/toast', () => ({
   toast: { success: vi.fn(), warning: vi.fn(), error: vi.fn() },
+  untilClosed: {},
 }))
 const service = vi.hoisted(() => ({
   checkSensitiveWord: vi.fn(),

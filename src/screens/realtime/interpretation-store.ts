@@ -13,7 +13,7 @@ import { desktopBridge } from '../foundation/bridge'
 import { formatSeconds } from '../foundation/format'
 import { type Turn, useLatestOnly } from '../foundation/latest-only'
 import { useI18nMessageGlobal } from '../foundation/locales'
-import { toast } from '../foundation/toast'
+import { toast, untilClosed } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { buildLangOptions, useLanguagePair } from './languages'
 import { describeRecorderFailure } from './recorder-failure'
@@ -159,15 +159,13 @@ export const useSimultaneousInterpretationStore = defineStore('simultaneous-inte
 
   function announcePastFailure(error: RecorderError) {
     if (isFloatingWindow || isForAnother()) return
-    // The captions have closed, and their window made way for them.
-    desktopBridge?.app.focusMainWindow()
     if (error.cause === 'loginRefused') return expirePastLogin()
     const { globalLocaleMsg } = useI18nMessageGlobal()
     const isNetworkError = error.code === 'NETWORK_ERROR'
     const failure = isNetworkError
       ? globalLocaleMsg('common.networkErrorWarn')
       : describeRecorderFailure(error)
-    if (failure) toast.error(failure)
+    if (failure) toast.error(failure, untilClosed)
   }
 
   function noteFailure(error: RecorderError) {

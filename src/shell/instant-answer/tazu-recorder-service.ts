@@ -143,9 +143,7 @@ export class TazuRecorderService {
   #findObstacle(): keyof typeof obstacles | undefined {
     if (this.#status === 'recording') return 'already_recording'
     if (!isCaptureAvailable()) return 'native_addon_unavailable'
-    const devices = soundDevices()
-    if (!devices.checkVirtualDriver().installed && !devices.installVirtualDriver().success)
-      return 'virtual_driver_missing'
+    if (!soundDevices().checkVirtualDriver().installed) return 'virtual_driver_missing'
   }
 
   async #resume() {

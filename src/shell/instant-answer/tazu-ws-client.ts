@@ -76,9 +76,8 @@ export class TazuWsClient {
             },
             onMessage: bytes => this.#receive(bytes),
             onLost: cause => {
-              const wasConnected = this.#isConnected
               this.#lose(cause)
-              if (!wasConnected) reject(new Error(`WebSocket 连接失败: ${cause.message}`))
+              reject(new Error(`WebSocket 连接失败: ${cause.message}`))
             },
           },
           CONNECT_LIMIT,

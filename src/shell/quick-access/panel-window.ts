@@ -21,6 +21,8 @@ export function preparePanel({ size }: Panel) {
   if (window) return
   const panel = openBareWindow({
     ...panelWindow({ x: 0, y: 0 }, size),
+    // Keeps it out of the list of windows on Windows, where it stays visible.
+    type: 'toolbar',
     movable: false,
     show: false,
   })

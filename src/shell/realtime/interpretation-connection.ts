@@ -1,8 +1,7 @@
 import { messageOf } from '@/common/error-message'
-import { decodeFrame, type FrameHeader, SUCCESS } from '@/common/speech-cloud-frame'
+import { decodeFrame, type FrameHeader, type FrameKind, SUCCESS } from '@/common/speech-cloud-frame'
 import { LostConnection, openSocket, type Socket } from '../socket'
 import { until, wait } from '../waiting'
-import type { FrameKind } from './interpretation-frame'
 import { log } from './socket-log'
 
 /** How long a connection may take to open before it counts as failed. */

@@ -1,6 +1,12 @@
 /** The frames of the interpretation socket, as the shell sends and reads them. */
 import { isRecord } from '@/common/is-record'
-import { encodeFrame, type FrameHeader, requestBase, SUCCESS } from '@/common/speech-cloud-frame'
+import {
+  encodeFrame,
+  type FrameHeader,
+  type FrameKind,
+  requestBase,
+  SUCCESS,
+} from '@/common/speech-cloud-frame'
 import type { ServiceAuth } from '../bridge/contract'
 import { titleOfToday } from '../record-title'
 
@@ -13,14 +19,6 @@ interface FrameContent {
   recordId: string
   /** Without one the record is named after the day. */
   recordTitle?: string
-}
-
-export interface FrameKind {
-  type: 'data' | 'close'
-  /** The last audio before a pause or the end. */
-  lastFrame?: boolean
-  /** Nothing will follow in this record. */
-  lastSession?: boolean
 }
 
 interface InterpretationReply {

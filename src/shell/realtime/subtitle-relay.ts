@@ -32,7 +32,7 @@ export function serveSubtitleRelay() {
       if (getRecorderService().getStatus() === 'idle') return
       openSubtitles(state)
       // The main window may be asking whether to quit.
-      if (!isCloseAsked()) minimize(mainWindow())
+      if (!isCloseAsked()) minimize(mainWindow(), () => subtitleWindow() !== undefined)
     },
     closeFloating() {
       const window = subtitleWindow()

@@ -66,6 +66,7 @@ function create(state: SiState) {
     minHeight: MIN_FLOATING_SIZE.height,
     show: false,
     resizable: true,
+    maximizable: false,
     skipTaskbar: false,
     // macOS would stretch it over a main window that has the whole screen.
     fullscreenable: !isMac,
@@ -73,8 +74,11 @@ function create(state: SiState) {
   })
   current = window
   showOverFullScreen(window)
+  // Whoever starts from another program goes on typing there.
+  const isInUse = mainWindow()?.isFocused()
   window.once('ready-to-show', () => {
-    window.show()
+    if (isInUse) window.show()
+    else window.showInactive()
     sendTo(window, 'si.onInitPayload', state)
   })
   onRest(window, ({ width, height }) => {

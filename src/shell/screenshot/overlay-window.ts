@@ -33,7 +33,6 @@ export function openOverlayWindow(display: Display): OverlayWindow {
     // The page draws before the window shows.
     webPreferences: { ...pagePreferences, backgroundThrottling: false },
   })
-  window.setBounds(display.bounds)
 
   const isOverFullScreen = mainWindow()?.isFullScreen() ?? false
   let isShown = false

@@ -1,4 +1,4 @@
-import { desktopCapturer, dialog, shell, systemPreferences } from 'electron'
+import { app, desktopCapturer, dialog, shell, systemPreferences } from 'electron'
 import { isMac } from '../system'
 
 const SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture'
@@ -6,6 +6,8 @@ const SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?Privac
 /** macOS lets an application see the screen only with the user's consent; asks for it where it is missing. */
 export async function checkScreenPermission() {
   if (!isMac || systemPreferences.getMediaAccessStatus('screen') === 'granted') return true
+  // The question would open behind the program that is in use.
+  app.focus({ steal: true })
   const { response } = await dialog.showMessageBox({
     type: 'warning',
     title: '需要屏幕录制权限',

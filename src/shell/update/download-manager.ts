@@ -143,15 +143,14 @@ export class DownloadManager {
     const status = this.downloadStatus
     if (status.state !== 'completed') throw new Error('No completed download to install')
     const { filePath } = status.result
-    try {
-      await checkInstallerFile(status.result)
-      if (!isWindows && !isMac) return
-      await verifyInstaller(filePath)
-    } catch (error) {
-      // It won't get better by itself: the user may download it again.
-      if (this.downloadStatus === status) this.fail(mapNetworkError(error))
+    await checkInstallerFile(status.result).catch(error => {
+      // Unless another program holds it at the moment, it has to be downloaded again.
+      if (!error.code && this.downloadStatus === status) this.fail(mapNetworkError(error))
       throw error
-    }
+    })
+    if (!isWindows && !isMac) return
+
+    await verifyInstaller(filePath)
     // A new download may have put another file there meanwhile.
     if (this.downloadStatus !== status) throw new Error('No completed download to install')
     const problem = await shell.openPath(filePath)

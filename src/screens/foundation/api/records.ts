@@ -178,58 +178,41 @@ function businessCall(path: string, data: object, options: RecordRequestOptions 
   return call
 }
 
-const recordCall = (
-  operation: Operation,
+type RecordArguments<Params> = [
   platform: string,
   type: string,
-  params: object,
+  params: Params,
   options?: RecordRequestOptions,
+]
+
+const recordCall = (
+  operation: Operation,
+  ...[platform, type, params, options]: RecordArguments<object>
 ) => businessCall(recordPath(operation, platform, type, options), params, options)
 
 export const fetchRecordList = <Rec = TranslationRecord>(
-  platform: string,
-  type: string,
-  params: RecordSearchParams,
-  options?: RecordRequestOptions,
-) => request<RecordListReply<Rec>>(recordCall('RecordList', platform, type, params, options))
+  ...list: RecordArguments<RecordSearchParams>
+) => request<RecordListReply<Rec>>(recordCall('RecordList', ...list))
 
 export const fetchRecordListWithAbort = <Rec = TranslationRecord>(
-  platform: string,
-  type: string,
-  params: RecordSearchParams,
-  options?: RecordRequestOptions,
-) =>
-  requestWithAbort<RecordListReply<Rec>>(recordCall('RecordList', platform, type, params, options))
+  ...list: RecordArguments<RecordSearchParams>
+) => requestWithAbort<RecordListReply<Rec>>(recordCall('RecordList', ...list))
 
 export const fetchFavorList = <Rec = TranslationRecord>(
-  platform: string,
-  type: string,
-  params: RecordSearchParams,
-  options?: RecordRequestOptions,
-) => request<RecordListReply<Rec>>(recordCall('FavorList', platform, type, params, options))
+  ...list: RecordArguments<RecordSearchParams>
+) => request<RecordListReply<Rec>>(recordCall('FavorList', ...list))
 
 export const fetchFavorListWithAbort = <Rec = TranslationRecord>(
-  platform: string,
-  type: string,
-  params: RecordSearchParams,
-  options?: RecordRequestOptions,
-) =>
-  requestWithAbort<RecordListReply<Rec>>(recordCall('FavorList', platform, type, params, options))
+  ...list: RecordArguments<RecordSearchParams>
+) => requestWithAbort<RecordListReply<Rec>>(recordCall('FavorList', ...list))
 
 export const fetchRecordDetail = <Rec = TranslationRecord>(
-  platform: string,
-  type: string,
-  params: RecordFilter & { recordId: string },
-  options?: RecordRequestOptions,
-) =>
-  request<ApiReply<RecordDetail<Rec>>>(recordCall('RecordDetail', platform, type, params, options))
+  ...record: RecordArguments<RecordFilter & { recordId: string }>
+) => request<ApiReply<RecordDetail<Rec>>>(recordCall('RecordDetail', ...record))
 
 export const fetchFavorDetail = <Rec = TranslationRecord>(
-  platform: string,
-  type: string,
-  params: RecordFilter & { favorId: string },
-  options?: RecordRequestOptions,
-) => request<ApiReply<FavorDetail<Rec>>>(recordCall('FavorDetail', platform, type, params, options))
+  ...record: RecordArguments<RecordFilter & { favorId: string }>
+) => request<ApiReply<FavorDetail<Rec>>>(recordCall('FavorDetail', ...record))
 
 export const deleteRecordApi = (
   platform: string,

@@ -41,7 +41,7 @@ export class SpeechCloudSocket {
 
   /** Connects ahead of a request that is still being made. */
   prepare() {
-    if (performance.now() - this.lastHeard > LONGEST_QUIET) this.disconnect()
+    if (Date.now() - this.lastHeard > LONGEST_QUIET) this.disconnect()
     if (!this.socket) this.connect()
   }
 
@@ -90,7 +90,7 @@ export class SpeechCloudSocket {
     const socket = new WebSocket(`${this.options.address}?ts=${Date.now()}`)
     socket.binaryType = 'arraybuffer'
     this.socket = socket
-    this.lastHeard = performance.now()
+    this.lastHeard = Date.now()
     this.connectTimer = setTimeout(() => this.giveUp(true), CONNECT_TIMEOUT)
 
     // A socket that has been replaced or closed has nothing more to say.
@@ -127,7 +127,7 @@ export class SpeechCloudSocket {
   }
 
   private receive(data: unknown) {
-    this.lastHeard = performance.now()
+    this.lastHeard = Date.now()
     let frame: SpeechCloudFrame
     try {
       if (!(data instanceof ArrayBuffer)) throw new Error('Not a binary message')

@@ -1,6 +1,6 @@
 import type { AiSimulError, AiSimulPauseCause } from '@/shell/bridge/contract'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { toast } from '../../foundation/toast'
+import { toast, untilClosed } from '../../foundation/toast'
 import { text } from '../text'
 import type { EndedEvent } from './snapshot'
 
@@ -48,5 +48,5 @@ export function announceError(error: AiSimulError, pauseCause: AiSimulPauseCause
 /** Whether what was said has been kept. */
 export function announceHistory(status?: EndedEvent['historySaveStatus']) {
   if (status === 'complete') toast.success(text('sessionDialogs.historySaved'))
-  else if (status === 'partial') toast.error(text('sessionDialogs.historySaveFailed'))
+  else if (status === 'partial') toast.error(text('sessionDialogs.historySaveFailed'), untilClosed)
 }

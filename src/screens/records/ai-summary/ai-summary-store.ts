@@ -10,7 +10,7 @@ const AI_SUMMARY_DEVICE_ID = 'K7M2R9W4H3P8N5X6'
 const AI_SUMMARY_REGENERATE_LIMIT = 4
 const CONNECT_TIMEOUT = 10_000
 /** The model may think for a while before it writes on. */
-const SILENCE_LIMIT = 60_000
+const SILENCE_LIMIT = 120_000
 const QUERY_PROCESSING_POLL_INTERVAL = 1000
 const QUERY_PROCESSING_POLL_LIMIT = 60
 
@@ -271,6 +271,7 @@ export const useDataCenterAiSummaryStore = defineStore('data-center-ai-summary',
   /** Makes the last summary again; without a reason, in the other language. */
   function retry(feedbackTag?: string) {
     if (!lastRequest || isGenerating.value || remainingRegenerationCount.value <= 0) return
+    remainingRegenerationCount.value -= 1
     const present = targetLanguage.value
     const tag = feedbackTag ?? languageTags[present === ENGLISH ? CHINESE : ENGLISH]
     const wanted = ([CHINESE, ENGLISH] as const).find(language => languageTags[language] === tag)

@@ -232,10 +232,12 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
   }
 
   async function add(glossary: Glossary, row: TermRow, texts: TermTexts) {
+    unanswered.set(row.key, texts)
     try {
       await model.addTerminologyContent(glossary, row, texts)
+      unanswered.delete(row.key)
     } catch (error) {
-      if (!(error instanceof RefusalError)) unanswered.set(row.key, texts)
+      if (error instanceof RefusalError) unanswered.delete(row.key)
       throw error
     }
   }
@@ -243,8 +245,13 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
   /** Finds the term that the service has stored of a row although its answer got lost. */
   async function takeUnanswered(glossary: Glossary, row: TermRow, terms: TermPair[]) {
     const sent = unanswered.get(row.key)
+    const isOther = ({ contentId }: TermPair) =>
+      [...kept.rows.values()].some(other => other !== row && other.contentId === contentId)
     const stored = terms.find(
-      term => term.srcText === sent?.srcText && (term.targetText ?? '') === sent.targetText,
+      term =>
+        term.srcText === sent?.srcText &&
+        (term.targetText ?? '') === sent.targetText &&
+        !isOther(term),
     )
     if (!sent || !stored) return false
     unanswered.delete(row.key)

@@ -75,6 +75,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   function run() {
     const text = srcText.value
     runText = text
+    isTranslating.value = true
     endRequests()
     if (text.trim() === '') {
       clearStatus()
@@ -91,7 +92,6 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     }
     isLastTry = isOwnRetry
     isOwnRetry = false
-    isTranslating.value = true
     saveRecord = records.holdRecord()
     if (languages.srcLang === AUTO_LANG) return translate(text)
     languages.updateUnAutoDetectedSrcLang('')
@@ -132,10 +132,11 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     isTranslating.value = false
   }
 
-  /** What is shown stays only beside the text that it was made from. */
+  /** What is shown stays only beside the text that it was made from, and under its own language. */
   function endInFailure() {
     stopBusy()
-    if (shown?.srcText !== runText) targetText.value = ''
+    if (shown?.srcText !== runText || shown.targetLang !== languages.targetLang)
+      targetText.value = ''
   }
 
   function fail() {

@@ -1,7 +1,7 @@
 /** One connection of one route to the interpretation service. */
 import { messageOf } from '@/common/error-message'
 import { newId } from '@/common/new-id'
-import { SENSITIVE_CONTENT, SUCCESS } from '@/common/speech-cloud-frame'
+import { type FrameKind, SENSITIVE_CONTENT, SUCCESS } from '@/common/speech-cloud-frame'
 import type { LostConnection, OpenSocket, Socket } from '../../../socket'
 import { maskIdentifier } from '../diagnostics/mask-identifier'
 import { AudioUplink } from '../sound/audio-uplink'
@@ -13,7 +13,7 @@ import {
   readRouteReply,
   readTranscriptUpdate,
 } from './route-reply'
-import { buildMeta, configOf, type RouteFrameKind } from './route-request'
+import { buildMeta, configOf } from './route-request'
 
 /** Opening and handshake together. */
 const CONNECT_TIMEOUT_MS = 10_000
@@ -254,7 +254,7 @@ export class EarphoneWsClient {
   }
 
   #send(
-    kind: RouteFrameKind,
+    kind: FrameKind,
     payload?: Uint8Array,
     payloadKind: 'control' | 'audio' | 'keepalive' = 'control',
   ) {

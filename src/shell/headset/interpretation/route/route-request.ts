@@ -1,5 +1,5 @@
 /** The header of every frame that a route sends. */
-import { requestBase } from '@/common/speech-cloud-frame'
+import { type FrameKind, requestBase } from '@/common/speech-cloud-frame'
 import {
   type AiSimulProtocolConfig,
   type AiSimulRouteConfig,
@@ -14,21 +14,13 @@ interface ConnectionNames {
   recordId: string
 }
 
-export interface RouteFrameKind {
-  type: 'data' | 'close'
-  /** No more sound follows on this connection. */
-  lastFrame?: boolean
-  /** Nothing will follow in this record. */
-  lastSession?: boolean
-}
-
 const codec = { format: 'opus-wb', bit: 16, rate: 16000, channels: 1, framesize: 40 }
 
 export function buildMeta(
   protocol: AiSimulProtocolConfig,
   route: AiSimulRouteConfig,
   { session, cid, traceId, recordId }: ConnectionNames,
-  { type, lastFrame = false, lastSession = false }: RouteFrameKind,
+  { type, lastFrame = false, lastSession = false }: FrameKind,
 ) {
   const auth = { ...protocol, ...route.login, version: protocol.pver, traceid: traceId }
   return {
