@@ -47,8 +47,10 @@ async function buildProgram({ input, file, format = 'cjs' }) {
 
 /** Left out, a setting stays empty, and nobody may notice before the first update. */
 function tellMissing() {
-  const record = readFileSync(at('src/common/build-env.ts'), 'utf8')
-  const keys = [...record.matchAll(/^ {2}([A-Z][A-Z_]+):/gm)].map(([, key]) => key)
+  const [, local = ''] = readFileSync(at('src/common/build-env.ts'), 'utf8').split(
+    'localSettings = {',
+  )
+  const keys = [...local.matchAll(/^ {2}([A-Z][A-Z_]+):/gm)].map(([, key]) => key)
   const missing = keys.filter(key => !(key in settings))
   if (missing.length > 0) console.warn(`Not set by the deployment: ${missing.join(', ')}`)
 }

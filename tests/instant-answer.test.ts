@@ -90,9 +90,8 @@ it('prepares with a login on the way, answers, and plays it all again', async ()
   await open()
   await button('History').click()
   await button(FIRST_QUESTION).click()
-  const turn = page.getByRole('article').filter({ hasText: FIRST_QUESTION })
   await button('Play').click()
-  await until(async () => expect(await turn.getAttribute('aria-current')).toBe('true'))
+  await page.locator('[aria-current="true"]').getByText(FIRST_QUESTION).waitFor()
 })
 
 it('pauses where the connection is cut, and goes on only when told to', async () => {

@@ -166,7 +166,7 @@ describe('the text', () => {
     await finish(popup)
     await translation(main).getByText('Hello').waitFor()
     expect(await input(main).inputValue()).toBe('你好')
-    expect((await recordsOf(main)).texts.toSorted()).toHaveLength(2)
+    await until(async () => expect((await recordsOf(main)).texts).toHaveLength(2))
   })
 })
 

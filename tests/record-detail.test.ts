@@ -534,9 +534,9 @@ describe('a summary', () => {
 it('copies exactly what is shown of a meeting', async () => {
   const query = 'platform=device&type=fyj_meeting&activeDevice=Vessla A4 A4-30518821'
   await open('sample-11-0', query)
-  await drawer().locator('.selector').first().click()
+  await drawer().locator('.choice-button').first().click()
   await drawer().getByRole('menuitemradio', { name: 'Chinese' }).click()
-  await drawer().locator('.selector').last().click()
+  await drawer().locator('.choice-button').last().click()
   await drawer().getByRole('menuitemradio', { name: 'Jonas' }).click()
   const shown = await drawer()
     .locator('.line')

@@ -30,7 +30,7 @@ afterEach(() => app.close())
 const state = async () => (await app.shell.windows())[0]!
 
 /** A page of the application that leaves the close requests alone. */
-async function showGallery(page: Page) {
+async function showOtherPage(page: Page) {
   await page.evaluate(() => location.assign('floating-ball.html'))
   await page.waitForURL('**/floating-ball.html')
 }
@@ -38,7 +38,7 @@ async function showGallery(page: Page) {
 /** Puts a page into the main window that notes the close requests and leaves the answer to the test. */
 async function startWithLiveTask(system: LaunchOptions['system']) {
   const page = await start({ system })
-  await showGallery(page)
+  await showOtherPage(page)
   await page.evaluate(() => {
     Object.assign(globalThis, { seen: [] })
     desktopBridge.activeTask.onCloseRequest(intent => seen.push(intent))

@@ -54,7 +54,7 @@ export function bringForward(window: BrowserWindow | undefined) {
   // On macOS a window stays behind those of the application that is active.
   if (isMac) app.focus({ steal: true })
   window.focus()
-  if (!isWindows || window !== mainWindow() || window.isFocused()) return
+  if (!isWindows || window !== mainWindow()) return
   // Only the program in use can pass on the focus there, but any window can be laid in front.
   window.setAlwaysOnTop(true)
   window.setAlwaysOnTop(false)

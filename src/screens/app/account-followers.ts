@@ -35,6 +35,15 @@ export function keepInStepWithAccount() {
     },
   )
 
+  // What was lost is told until it is closed, but not to the next user.
+  watch(
+    () => user.owner,
+    owner => {
+      if (owner) toast.closeAll()
+    },
+    { flush: 'sync' },
+  )
+
   watch(
     () => user.isLoggedIn && user.userInfo?.userid,
     (userid, former) => {
@@ -43,6 +52,11 @@ export function keepInStepWithAccount() {
         // Whoever signs out has ended the live work before; an expired session has not.
         void stopLiveTasks('fatalError')
         useTakeoverDialog().answer(false)
+      }
+      if (former) {
+        desktopBridge?.si.closeFloating()
+        desktopBridge?.screenshot.close()
+        desktopBridge?.pin.menu.close()
       }
       if (userid && user.userInfo) bindCollectorUser(userid, user.userInfo)
     },

@@ -9,10 +9,18 @@ export interface ToastOptions {
   /** Pixels below the top of the window. */
   offset?: number
   showClose?: boolean
+  /** Whether an equal one that is shown already does for both. */
+  grouping?: boolean
 }
 
 /** For a loss that nobody may miss: the window may be out of sight when it is told. */
-export const untilClosed: ToastOptions = { duration: 0, showClose: true }
+export const untilClosed: ToastOptions = {
+  duration: 0,
+  showClose: true,
+  grouping: false,
+  // On Windows the title bar would take the click.
+  offset: 48,
+}
 
 /** A text, or a function that draws more than that; the same one again merges like equal texts do. */
 type ToastContent = string | (() => VNode)

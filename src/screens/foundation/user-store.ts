@@ -5,7 +5,7 @@ import { SUCCESS } from '@/common/speech-cloud-frame'
 import type { UserInfo, UserSnapshot } from '@/shell/bridge/contract'
 import { type AccountLogin, AccountServiceError, getAccountAPI } from './account'
 import { useAuthDialog } from './auth-dialog'
-import { desktopBridge, isDesktopApp } from './bridge'
+import { isDesktopApp } from './bridge'
 import { trackNewUser } from './conversions'
 import { useI18nMessageGlobal } from './locales'
 import { type EnterpriseInfo, toEnterpriseInfo } from './login/enterprise-info'
@@ -284,9 +284,6 @@ export const useUserStore = defineStore('userLogin', () => {
 
   function endLogin() {
     if (session.value) endSession(session.value)
-    desktopBridge?.si.closeFloating()
-    desktopBridge?.screenshot.close()
-    desktopBridge?.pin.menu.close()
     forgetLogin()
   }
 

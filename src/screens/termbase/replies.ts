@@ -1,10 +1,8 @@
 import { showFailure } from '../foundation/failure'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { RefusalError } from '../foundation/request'
-import { toast } from '../foundation/toast'
+import { toast, untilClosed } from '../foundation/toast'
 import type { TermTexts } from './editor/terms'
-
-const LONG = 15_000
 
 /** The codes with which the termbase service refuses. */
 export const DATA_ERROR = '101003'
@@ -40,14 +38,14 @@ export function tell({ type, text, values }: Message) {
   toast[type](useI18nMessageGlobal().globalLocaleMsg(text, values))
 }
 
-/** The service has no place any more for these texts: the user reads them once again, and long enough. */
+/** The service has no place any more for these texts: the user reads them once again. */
 export function tellLost(terms: TermTexts[]) {
   if (terms.length === 0) return
   const texts = terms.map(({ srcText, targetText }) =>
     [srcText, targetText].filter(Boolean).join(' – '),
   )
   const { globalLocaleMsg } = useI18nMessageGlobal()
-  toast.error(`${globalLocaleMsg(dataError.text)}: ${texts.join(', ')}`, { duration: LONG })
+  toast.error(`${globalLocaleMsg(dataError.text)}: ${texts.join(', ')}`, untilClosed)
 }
 
 export const isRefusal = (error: unknown, code: string) =>

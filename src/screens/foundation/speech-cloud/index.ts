@@ -1,4 +1,5 @@
 export { createEnvelope, getSpeechCloudLogin, type Stamp } from './envelope'
+export { replaceLogin } from './refused-login'
 export { SpeechCloudSocket, type SpeechCloudSocketOptions } from './socket'
 export { forceSafariAudioUnlock, useSpeech, type Voice } from './speech'
 export { StreamedText } from './streamed-text'

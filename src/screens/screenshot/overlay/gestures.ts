@@ -33,8 +33,6 @@ export function useGestures(
   const pointer = shallowRef<Point>()
   /** A press that may still become a click on a window or the start of a drag. */
   let press: Press | undefined
-  /** Where a drag of the selection began, until it has gone far enough to drop the result. */
-  let adjustStart: Point | undefined
 
   const hoveredWindow = computed(() =>
     state.value === 'idle' && pointer.value ? findWindowAtPoint(pointer.value) : undefined,
@@ -57,7 +55,6 @@ export function useGestures(
     }
     const handle = selector.detectHandle(point)
     if (state.value === 'selecting' || !handle) return
-    adjustStart = point
     selector.startAdjust(handle, point)
     hold(event)
   }
@@ -75,12 +72,6 @@ export function useGestures(
       selector.updateNewDrag(point)
     } else if (selector.isAdjusting.value) {
       selector.updateAdjust(point, bounds.value)
-      // One that fills the display can't be moved.
-      const isDrag = adjustStart && distance(adjustStart, point) >= DRAG_THRESHOLD
-      if (isDrag && selector.isAdjusted()) {
-        adjustStart = undefined
-        dropResult()
-      }
     } else {
       pointer.value = point
     }

@@ -189,7 +189,8 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
     }
     if (isReplaced()) return true
     submissions.delete(row.key)
-    if (isAnswered && model.isSameAccount()) keep(glossary, row, 'answered')
+    // Once stored, it is a change that had no answer.
+    if ((isAnswered || !isNew(row)) && model.isSameAccount()) keep(glossary, row, 'answered')
     return isAnswered
   }
 
@@ -267,7 +268,8 @@ export function useNewTerms(editor: TermEditor, errors: CellErrors, kept: KeptRo
     const unclear = rows.filter(row => isNew(row) && unanswered.has(row.key))
     if (unclear.length === 0) return
     const terms = await loadTerms(glossary)
-    for (const row of unclear) await takeUnanswered(glossary, row, terms)
+    // One that the list shows is the user's to keep or to delete.
+    for (const row of unclear) await takeUnanswered(glossary, row, terms.filter(model.isNews))
   }
 
   async function replace({ row, glossary }: Submission, texts: TermTexts, same: TermPair) {

@@ -6,7 +6,12 @@ import {
   SUCCESS,
   UNSUPPORTED_LANGUAGE,
 } from '@/common/speech-cloud-frame'
-import { createEnvelope, type Stamp, StreamedText } from '../../foundation/speech-cloud'
+import {
+  createEnvelope,
+  replaceLogin,
+  type Stamp,
+  StreamedText,
+} from '../../foundation/speech-cloud'
 import { useUserStore } from '../../foundation/user-store'
 
 const CONNECT_TIMEOUT = 5000
@@ -31,6 +36,7 @@ interface Term {
 }
 
 interface PendingTranslation {
+  envelope: Parameters<typeof replaceLogin>[0]
   result: StreamedText
   timer?: ReturnType<typeof setTimeout>
   succeed: (text: string) => void
@@ -115,7 +121,7 @@ export function createTerminologyTranslationClient() {
     // A closed socket takes a message without a word, and this one may have closed since.
     const current = await connect()
     return new Promise<string>((succeed, fail) => {
-      pending.set(cid, { result: new StreamedText(), succeed, fail })
+      pending.set(cid, { envelope, result: new StreamedText(), succeed, fail })
       awaitReply(cid)
       current.send(JSON.stringify(envelope))
     })
@@ -154,6 +160,8 @@ export function createTerminologyTranslationClient() {
     if (!translation || t !== 'its') return
     if (refusals[c] || (c !== SUCCESS && d !== 'Success')) {
       const message = refusals[c] ?? 'Terminology translation failed'
+      // Perhaps only the login has ended, which the user learns then.
+      if (!refusals[c]) void replaceLogin(translation.envelope)
       end(cid)?.fail(new TerminologyTranslationError(message, c))
       return
     }
