@@ -292,7 +292,7 @@ export const useUserStore = defineStore('userLogin', () => {
       .request('/logout/exit', { session: ended, userid: userInfo.value?.userid })
       .catch((failure: unknown) => {
         if (!isDesktopApp || !(failure instanceof AccountServiceError)) return
-        if (failure.code !== DISPLACED) return
+        if (failure.code !== DISPLACED || isLoggedIn.value) return
         toast.error(useI18nMessageGlobal().globalLocaleMsg('auth.loggedInOtherDevice'))
       })
   }

@@ -22,10 +22,9 @@ export default {
       tazu.abortSteps()
       const { isLive } = tazu
       if (!(await tazu.stopRecording())) throw new Error('The instant answers do not end')
-      if (reason !== 'user') return
-      if (isLive) void tazu.announceEnd()
+      if (isLive && (reason === 'user' || reason === 'logout')) void tazu.announceEnd()
       // The framework stays at hand for the next session.
-      tazu.currentView = 'prepare'
+      if (reason === 'user') tazu.currentView = 'prepare'
     },
   },
 } satisfies Feature

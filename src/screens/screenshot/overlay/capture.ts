@@ -8,13 +8,15 @@ export class CaptureError extends Error {}
 export function useCapture() {
   const backgroundImage = shallowRef<HTMLImageElement>()
   let scaleFactor = 1
+  let decoding: Promise<void> | undefined
 
   async function setBackground(capture: Pick<OverlayInitPayload, 'imageDataUrl' | 'scaleFactor'>) {
     scaleFactor = capture.scaleFactor || 1
     const image = new Image()
     image.src = capture.imageDataUrl
+    decoding = image.decode()
     try {
-      await image.decode()
+      await decoding
     } catch (cause) {
       throw new CaptureError('[overlay] background image load failed', { cause })
     }
@@ -23,6 +25,8 @@ export function useCapture() {
 
   /** Gives the region as a PNG data URL; what lies beyond the display stays transparent. */
   async function cropSelection({ x, y, width, height }: Rectangle) {
+    // Whoever is quick chooses a region before its picture is there.
+    await decoding?.catch(() => {})
     if (!backgroundImage.value) throw new CaptureError('[overlay] background not loaded')
     const canvas = document.createElement('canvas')
     canvas.width = Math.floor(width * scaleFactor)

@@ -1,3 +1,4 @@
+import { useLocalStorage } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, nextTick, onScopeDispose, ref, watch } from 'vue'
 import type { TextContentSnapshot, TextTranRecord } from '@/shell/bridge/contract'
@@ -6,7 +7,6 @@ import { useAuthDialog } from '../../foundation/auth-dialog'
 import { forgetWithUser } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { countTranslation, dismissSignInPrompt } from './daily-translations'
@@ -17,11 +17,7 @@ import { useTextTranRecordStore } from './text-record-store'
 import { useTranslationStyleStore } from './translation-style-store'
 import { createTranslator, type TranslateModel, type TranslationJob } from './translator'
 
-const MODEL_KEY = 'text-translate-model'
 const DEBOUNCE = 1000
-
-const storedModel = (): TranslateModel =>
-  localStorage.getItem(MODEL_KEY) === 'normal' ? 'normal' : 'llm'
 
 /** The text translation of a window: translates what is typed once the typing pauses. */
 export const useTextContentStore = defineStore('text-tran-text-content', () => {
@@ -36,7 +32,8 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   const srcText = ref('')
   const targetText = ref('')
   const isTranslating = ref(false)
-  const translateModel = ref(storedModel())
+  /** The same in the popup, at once. */
+  const translateModel = useLocalStorage<TranslateModel>('text-translate-model', 'llm')
 
   /** How many are putting texts in place that must not be translated. */
   const restorers = ref(0)
@@ -56,7 +53,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
 
   /** What is shown comes from the popup, and nothing has been done with it here since. */
   let isMirror = false
-  let mirrored: Partial<TextContentSnapshot> = {}
+  let mirrored = ''
 
   /** Stores the translation that runs, although another text may have taken the page since. */
   let saveRecord = records.holdRecord()
@@ -87,7 +84,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
       fail()
       return
     }
-    if (!user.isLoggedIn && !isOwnRetry && countTranslation()) {
+    if (!user.isLoggedIn && !isOwnRetry && countTranslation() && !authDialog.visible) {
       authDialog.open({ onClose: dismissSignInPrompt })
     }
     isLastTry = isOwnRetry
@@ -257,10 +254,8 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
    * on here since the popup's text came: then its later words are of no interest.
    */
   function mirror(text: TextContentSnapshot) {
-    const { srcText: lastText = '', translateModel: lastModel } = mirrored
-    const isNew = text.srcText !== lastText
-    mirrored = text
-    if (text.translateModel !== lastModel) translateModel.value = text.translateModel
+    const isNew = text.srcText !== mirrored
+    mirrored = text.srcText
     if (!isNew && !isMirror) return false
     const release = holdRestoring()
     if (text.srcText !== srcText.value) {
@@ -293,7 +288,6 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
 
   function changeTransModel(model: TranslateModel) {
     translateModel.value = model
-    store(MODEL_KEY, model)
   }
 
   watch(srcText, text => {
