@@ -31,7 +31,7 @@ export interface Foundation {
   request(options: object): Promise<Reply>
   requestWithAbort(options: object): { promise: Promise<Reply>; abortController: AbortController }
   safeCopy(text: string): Promise<void>
-  toast: { success(text: string): void; closeAll(): void }
+  toast: { success(text: string, options?: { duration: number }): void; closeAll(): void }
   reactive<T extends object>(state: T): T
   bindCrossWindowSync(options: object): () => void
   renderMarkdown(text: string, before?: object[]): object[]

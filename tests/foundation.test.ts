@@ -254,10 +254,13 @@ it('shows one message for ten lost requests and none for a refusal', async () =>
   expect(await page.locator('.el-message').count()).toBe(1)
 })
 
-it('shows a message again that was just closed', async () => {
+it('shows a message again that was just closed, beside one that only its reader closes', async () => {
   const page = await start()
   const message = page.getByText('Copied')
-  await page.evaluate(() => foundation.toast.success('Copied'))
+  await page.evaluate(() => {
+    foundation.toast.success('Lost', { duration: 0 })
+    foundation.toast.success('Copied')
+  })
   await message.waitFor()
   await page.evaluate(() => {
     foundation.toast.closeAll()
@@ -265,6 +268,7 @@ it('shows a message again that was just closed', async () => {
   })
   await page.waitForTimeout(600)
   expect(await message.count()).toBe(1)
+  expect(await page.getByText('Lost').count()).toBe(1)
 })
 
 it('signs line feeds and uploads so that the service accepts them, but no changed byte', async () => {

@@ -39,6 +39,11 @@ const box = () => page.getByRole('textbox')
 const sent = (path: string) => service.control.requests(API + path).map(({ data }) => data)
 const open = () => page.getByText('Tazu', { exact: true }).first().click()
 
+async function signOut() {
+  await button(PHONE).click()
+  await page.getByText('Log out').click()
+}
+
 /** Begins a session without preparation. */
 async function startSession() {
   await signIn(app, page, PHONE)
@@ -121,13 +126,7 @@ it('pauses where the connection is cut, and goes on only when told to', async ()
 
 it.each([
   ['the page is loaded again', () => page.reload()],
-  [
-    'the user signs out',
-    async () => {
-      await button(PHONE).click()
-      await page.getByText('Log out').click()
-    },
-  ],
+  ['the user signs out', signOut],
   [
     'the login runs out',
     async () => {
@@ -269,14 +268,17 @@ it('asks for a login that has run out before it starts', async () => {
   expect(sent('/sessions')).toHaveLength(2)
 })
 
-it('does not claim to have kept what never reached the service', async () => {
+it.each([
+  ['its user ends it', () => button('End').click()],
+  ['its user signs out', signOut],
+])('does not claim to have kept what never reached the service when %s', async (_, end) => {
   await signIn(app, page, PHONE)
   await button('Skip context').click()
   const unusable = { sessionId: 'one', wsPath: ':no port' }
   service.control.next(`${API}/sessions`, { code: '000000', data: unusable })
   await button('Start').click()
   await page.getByText('Recognition Paused').waitFor()
-  await button('End').click()
+  await end()
   await page.getByText('Network error, failed to save content').waitFor()
 })
 

@@ -168,6 +168,24 @@ describe('the text', () => {
     expect(await input(main).inputValue()).toBe('你好')
     await until(async () => expect((await recordsOf(main)).texts).toHaveLength(2))
   })
+
+  it('stays in the popup when fast mode is switched for both in a page that is loaded again', async () => {
+    await start()
+    await openPopup()
+    await input(popup).fill('你好')
+    await translation(popup).getByText('Hello').waitFor()
+    await finish(popup)
+    await popup.getByRole('button', { name: 'Close' }).click()
+    await reload(main)
+    await input(main).fill('公园')
+    await main.getByRole('button', { name: 'Faster Translation under Speedy Mode' }).click()
+    const content = await store<{ translateModel: string }>(popup, 'text-tran-text-content')
+    await until(async () =>
+      expect(await content.evaluate(({ translateModel }) => translateModel)).toBe('normal'),
+    )
+    await translation(main).getByText('park').waitFor()
+    expect(await input(main).inputValue()).toBe('公园')
+  })
 })
 
 it('follows the login of the main window, whose dialog it also uses', async () => {

@@ -21,6 +21,13 @@ const defaults = {
   COLLECTOR_INTEGRITY: '',
   /** Public key (PEM) of the website; the login travels to it only enciphered. Empty: links open without login. */
   WEBSITE_PUBLIC_KEY: '',
+  /** Deployments' files hold these too, but nothing reads them. */
+  ACCOUNT_COMMON_URL: '',
+  FYJ_ACCESSKEY_ID: '',
+  FYJ_ACCESSKEY_SECRET: '',
+  HARDWARE_API_BASE_URL: '',
+  HARDWARE_API_WS_BASE_URL: '',
+  SAAS_WS_BASE_URL: '',
 }
 
 const localSettings = {
@@ -28,7 +35,6 @@ const localSettings = {
   ACCOUNT_ACCESSKEY_SECRET: 'FQZTsBlx9SSCqm8KAxJ6qtiGUZ9/tIuiMjyp0S/2XfhZsinhzu+HFx+eHKNBvOjI',
   ACCOUNT_APPID: 'LOCALACC',
   ACCOUNT_BASE_URL: `https://${LOCAL_SERVICE}/account`,
-  ACCOUNT_COMMON_URL: `https://${LOCAL_SERVICE}/pass/web`,
   AI_AUTH_SERVICE_URL: `https://${LOCAL_SERVICE}/auth/v1`,
   AI_PLATFORM_ACCESSKEY: '00000000-0000-4000-8000-00000000c0de',
   AI_PLATFORM_APPID: 'LOCALAPP',
@@ -38,12 +44,8 @@ const localSettings = {
   API_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
   DESKTOP_AI_PLATFORM_HEADPHONE_MODELID: 'LocalEar',
   DESKTOP_AI_PLATFORM_MODELID: 'LocalPc1',
-  FYJ_ACCESSKEY_ID: 'U1T78ytg9+PsxgMblD+xptEZSkqScou0sK5bpYNXcas=',
-  FYJ_ACCESSKEY_SECRET: '+r2C+YHyPxh9T4/DbUFyrPN1nxiPYg//wcqeSbneStJUQsi16Y4yAxeE/UEykJqE',
   FYJ_IAT_TERM_TEMPLATE_URL: `https://${LOCAL_SERVICE}/web/翻译机行业定制术语库模板-识别.xlsx`,
   FYJ_TERM_TEMPLATE_URL: `https://${LOCAL_SERVICE}/web/翻译机行业定制术语库模板.xlsx`,
-  HARDWARE_API_BASE_URL: `https://${LOCAL_SERVICE}`,
-  HARDWARE_API_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
   HEADSET_PRODUCT_URL: `https://${LOCAL_SERVICE}/web/headset`,
   LEGAL_NOTICE_URL: `https://${LOCAL_SERVICE}/web/legal-notice`,
   NEW_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
@@ -54,7 +56,6 @@ const localSettings = {
   QUORVIX_ACCESSKEY_ID: 'KGYfa6Wd+mqZAo0N6bSObe3UU8tn6XKRhzQwc8eP3RI=',
   QUORVIX_ACCESSKEY_SECRET: 'dtIxEaKB/nJqtehYDLP3SU6b2jgyQvIlzywgOclpViHQKCeVmmqz2GEZYofsTR5j',
   QUORVIX_MAGICNAME: 'Quorvix',
-  SAAS_WS_BASE_URL: `wss://${LOCAL_SERVICE}`,
   TERM_TEMPLATE_URL: `https://${LOCAL_SERVICE}/web/术语库模板.xlsx`,
   USER_AGREEMENT_URL: `https://${LOCAL_SERVICE}/web/agreement`,
   WEB_URL: `https://${LOCAL_SERVICE}/web`,

@@ -39,7 +39,7 @@ export function keepInStepWithAccount() {
   watch(
     () => user.owner,
     owner => {
-      if (owner) toast.closeAll()
+      if (owner) toast.clear()
     },
     { flush: 'sync' },
   )

@@ -29,12 +29,18 @@ type ToastType = 'success' | 'error' | 'warning' | 'info'
 
 let ready: Promise<typeof ElMessage> | undefined
 
+/** Those that go away by themselves. */
+const passing = new Set<{ close(): void }>()
+
 /** The component is loaded with the first message, so that no page waits for it at its start. */
 function show(type: ToastType, message: ToastContent, options: ToastOptions = {}) {
   ready ??= import('./toast-message').then(component => component.ElMessage)
-  const shown = ready.then(Message =>
-    Message({ type, message, grouping: true, duration: 3000, ...options }),
-  )
+  const shown = ready.then(Message => {
+    const onClose = () => passing.delete(handler)
+    const handler = Message({ type, message, grouping: true, duration: 3000, onClose, ...options })
+    if (options.duration !== 0) passing.add(handler)
+    return handler
+  })
   return { close: () => end(async () => (await shown).close()) }
 }
 
@@ -53,6 +59,12 @@ export const toast = {
   error: (content: ToastContent, options?: ToastOptions) => show('error', content, options),
   warning: (content: ToastContent, options?: ToastOptions) => show('warning', content, options),
   info: (content: ToastContent, options?: ToastOptions) => show('info', content, options),
-  /** Messages asked for before this call go away, those asked for later stay. */
-  closeAll: () => end(Message => Message.closeAll()),
+  /** Messages asked for before this call go away, those asked for later stay; so does what is told until closed. */
+  closeAll() {
+    end(() => {
+      for (const { close } of passing) close()
+    })
+  },
+  /** Takes away what is told until closed, too. */
+  clear: () => end(Message => Message.closeAll()),
 }

@@ -22,7 +22,9 @@ export default {
       tazu.abortSteps()
       const { isLive } = tazu
       if (!(await tazu.stopRecording())) throw new Error('The instant answers do not end')
-      if (isLive && (reason === 'user' || reason === 'logout')) void tazu.announceEnd()
+      if (isLive && reason === 'user') void tazu.announceEnd()
+      // Once signed out, nobody would be told any more.
+      if (isLive && reason === 'logout') await tazu.announceEnd()
       // The framework stays at hand for the next session.
       if (reason === 'user') tazu.currentView = 'prepare'
     },

@@ -93,8 +93,7 @@ export function useTermUpload(face: UploadFace) {
 
   async function importTemplate(chosen: File, started: Run) {
     isInDoubt = true
-    const reply = await face.sendTemplate(chosen, started.abort.signal)
-    const result = dataOf(reply)
+    const result = dataOf(await face.sendTemplate(chosen, started.abort.signal))
     if (!started.end && !preview.handleUploadResult(result, face.previewOptions())) finish()
   }
 
@@ -159,7 +158,6 @@ export function useTermUpload(face: UploadFace) {
   async function handleDuplicateTermsConfirm(chosen: HotwordConflictTerm[]) {
     const asked = run
     try {
-      isInDoubt = true
       const isSubmitted = await preview.submitPreview(chosen)
       if (!isSubmitted || asked.end) return
       if (!asked.resume) return finish()

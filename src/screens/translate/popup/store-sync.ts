@@ -20,6 +20,7 @@ function followUser(login: UserSnapshot | null) {
  */
 export function setupStoreSync() {
   const { textTranslate: shell } = useDesktopBridge()
+  const content = useTextContentStore()
 
   const bindings = [
     shell.onUserChange(followUser),
@@ -31,8 +32,8 @@ export function setupStoreSync() {
       hasEcho: true,
     }),
     bindCrossWindowSync({
-      state: useTextContentStore().$state,
-      push: shell.updateTextContent,
+      state: content.$state,
+      push: text => shell.updateTextContent({ ...text, translateModel: content.translateModel }),
       subscribe: shell.onTextContentChange,
       pull: async () => {
         const last = await shell.getTextContent()

@@ -332,7 +332,8 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     targetText,
     isTranslating,
     isRestoring,
-    translateModel,
+    // Not part of the state that the popup sends with its text.
+    translateModel: computed(() => translateModel.value),
     changeSrcText,
     clearSrcText,
     resetText,

@@ -13,7 +13,7 @@ import { closeClients, createClients, finishClients, readRecordIds } from './con
 
 /** From the start of a stop until the headset is free. */
 const STOP_DEADLINE_MS = 10_000
-/** The speech that still plays may end, but the records matter more. */
+/** The headset may take its time to fall silent, but the records matter more. */
 const PLAYERS_LIMIT_MS = 3000
 
 type HistorySaveStatus = Extract<AiSimulSessionEvent, { type: 'ended' }>['historySaveStatus']
