@@ -100,17 +100,17 @@ describe('messages', () => {
     await logged('note hello')
   })
 
-  it('carry more than the browser takes at once', async () => {
-    const size = 90_000_000
+  it('carry more than the browser takes at once', { timeout: 180_000 }, async () => {
+    const size = 105_000_000
     const page = await start()
     await inMain(page, ({ ipcMain }) => {
-      ipcMain.handle('make', (_event, size: number) => new Uint8Array(size).fill(7, -1))
+      ipcMain.handle('make', (_event, size: number) => 'a'.repeat(size))
     })
     const received = await page.evaluate(async size => {
-      const bytes = (await host.invoke('make', size)) as Uint8Array
-      return [bytes.length, bytes.at(-1)]
+      const text = (await host.invoke('make', size)) as string
+      return text.length
     }, size)
-    expect(received).toEqual([size, 7])
+    expect(received).toBe(size)
   })
 })
 

@@ -246,6 +246,7 @@ export class XSurface implements Surface {
   /** Hands the window to the window manager, with everything that it reads at this moment. */
   #map(window: number) {
     const { client, atoms } = this.#display
+    this.#settledAt = performance.now() + SETTLING
     this.#display.reveal(window)
     client.UnmapWindow(window)
     client.ChangeWindowAttributes(window, { overrideRedirect: false })
