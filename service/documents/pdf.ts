@@ -36,7 +36,7 @@ export async function textOfPdf(content: Buffer) {
       items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join(''),
     )
   }
-  await document.destroy()
+  await document.loadingTask.destroy()
   return pages
 }
 
