@@ -344,4 +344,9 @@ it('fetches files for the pages through one redirect at most', async () => {
   expect(await get('/files/bytes/1000?cut=10')).not.toHaveLength(3)
   const refused = page.evaluate(() => desktopBridge.app.fetchBinary('http://localhost/'))
   await expect(refused).rejects.toThrow('https')
+  const languages = await page.evaluate(
+    address => desktopBridge.aiSimultaneousInterpretation.downloadLanguageConfig(address),
+    `${service.origin.replace('https', 'http')}/files/bytes/300`,
+  )
+  expect(languages).toHaveLength(300)
 })

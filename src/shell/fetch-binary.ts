@@ -1,6 +1,6 @@
 import { httpGet } from './http-get'
 
-function requireHttps({ protocol }: URL) {
+export function requireHttps({ protocol }: URL) {
   if (protocol !== 'https:') throw new Error(`Only https is allowed, not ${protocol}`)
 }
 

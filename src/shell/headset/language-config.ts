@@ -1,13 +1,9 @@
 /** Gets the list of languages that an interpretation can have, in its newest form. */
+import { requireHttps } from '../fetch-binary'
 import { httpGet } from '../http-get'
 
 const LANGUAGE_CONFIG_MAX_BYTES = 20 * 1024 * 1024
 const headers = { Accept: 'application/zip, application/octet-stream, */*' }
-
-function requireHttp({ protocol }: URL) {
-  if (protocol !== 'http:' && protocol !== 'https:')
-    throw new Error('Language config URL must use HTTP or HTTPS')
-}
 
 function requireSize(size: number) {
   if (size > LANGUAGE_CONFIG_MAX_BYTES) throw new Error('Language config download is too large')
@@ -16,7 +12,9 @@ function requireSize(size: number) {
 export async function downloadLanguageConfig(address: unknown) {
   if (typeof address !== 'string' || !address.trim())
     throw new Error('Language config URL is required')
-  return httpGet(new URL(address), { check: requireHttp, headers }, async answer => {
+  // The service may still name it by http.
+  const url = new URL(address.replace(/^http:/, 'https:'))
+  return httpGet(url, { check: requireHttps, headers }, async answer => {
     const { status, length, body } = answer
     if (status < 200 || status > 299) throw new Error(`Language config download failed: ${status}`)
     requireSize(length)
