@@ -36,7 +36,7 @@ export function serveLanguage() {
 /** Nothing until the user, or the first page, has chosen one. */
 export function currentLanguage() {
   if (current) return current
-  current = file.readSync().language
+  current = file.read().language
   if (current) quickAccess?.setLanguage(current)
   return current
 }

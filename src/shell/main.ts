@@ -12,7 +12,6 @@ import {
 } from './close-protocol'
 import { saveDownloads } from './downloads'
 import { quitAttempts, registrations, releases, type Step, starts } from './features'
-import { finishJsonFiles } from './json-file'
 import { serveLanguage } from './language'
 import { createMainWindow, serveWindowControls } from './main-window'
 import { setMenu } from './menu'
@@ -79,7 +78,6 @@ function openMainWindow() {
   window.on('session-end', () => {
     allowAppQuit()
     cleanUp()
-    finishJsonFiles()
   })
   window.on('closed', () => {
     if (!isMac) app.quit()
@@ -107,7 +105,6 @@ function cleanUp() {
 /** The end of the application must not cut off a record whose last words are still on their way. */
 async function waitForReleases(event: Event) {
   event.preventDefault()
-  finishJsonFiles()
   await waitAtMost(RELEASE_LIMIT, releasing)
   app.exit()
 }

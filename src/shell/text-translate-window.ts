@@ -109,7 +109,7 @@ const look: BrowserWindowConstructorOptions = isMac
 function createWindow() {
   const window = new BrowserWindow({
     ...reachable({
-      ...(configFile.readSync().position ?? defaultPosition()),
+      ...(configFile.read().position ?? defaultPosition()),
       width: WINDOW_WIDTH_WITH_SHADOW,
       height: WINDOW_HEIGHT_MIN + SHADOW_BUFFER,
     }),
@@ -182,6 +182,6 @@ const reachable = (bounds: Rectangle) => withinReach(bounds, SHADOW_BUFFER / 2)
 
 function savePosition({ x, y }: Point) {
   configFile
-    .write({ ...configFile.readSync(), position: { x, y } })
+    .write({ ...configFile.read(), position: { x, y } })
     .catch(error => console.error('Failed to save text translate window config:', error))
 }

@@ -4,7 +4,7 @@ import { open, rm } from 'node:fs/promises'
 import { wait } from './waiting'
 
 /** On Windows a virus scanner may hold a file that has just been written. */
-export const PAUSES = [20, 50, 100, 200, 400]
+const PAUSES = [20, 50, 100, 200, 400]
 
 /** Where a file grows until it is whole. */
 export const growing = (path: string) => `${path}.tmp`
@@ -13,7 +13,7 @@ export const growing = (path: string) => `${path}.tmp`
 export const dropGrowing = (path: string) => rm(growing(path), { force: true }).catch(() => {})
 
 /** Replaces a file. Rejects when that fails; the file is then as it was. */
-export async function writeWhole(path: string, content: string | Uint8Array, isWanted?: Wanted) {
+export async function writeWhole(path: string, content: string | Uint8Array) {
   try {
     const file = await open(growing(path), 'w')
     try {
@@ -22,27 +22,24 @@ export async function writeWhole(path: string, content: string | Uint8Array, isW
     } finally {
       await file.close()
     }
-    await finishGrowing(path, isWanted)
+    await finishGrowing(path)
   } catch (error) {
     await dropGrowing(path)
     throw error
   }
 }
 
-type Wanted = () => boolean
-
 /** Gives the file its name, at once, so that the end of the process comes before or after it. */
-export async function finishGrowing(path: string, isWanted: Wanted = () => true) {
+export async function finishGrowing(path: string) {
   for (const pause of PAUSES) {
-    if (!isWanted()) return dropGrowing(path)
     if (tryRename(growing(path), path)) return
     await wait(pause)
   }
-  if (isWanted()) fs.renameSync(growing(path), path)
+  fs.renameSync(growing(path), path)
 }
 
 /** Whether it went well; another program may hold the file at the moment. */
-export function tryRename(from: string, to: string) {
+function tryRename(from: string, to: string) {
   try {
     fs.renameSync(from, to)
     return true

@@ -78,7 +78,7 @@ const isCurrent = (window: BrowserWindow | undefined): window is BrowserWindow =
   !!window && window === current && !window.isDestroyed()
 
 async function create() {
-  const stored = file.readSync()
+  const stored = file.read()
   const { x, y, width, height } = stored
   const { workArea } =
     x === undefined || y === undefined

@@ -52,7 +52,7 @@ export const floatingBall: QuickAccess = {
   name: 'Floating ball',
   start() {
     language = toAppLanguage(app.getSystemLocale())
-    config = file.readSync()
+    config = file.read()
     serveFloatingBall()
     // The main window comes first.
     mainWindow()?.once('show', openWindows)

@@ -35,7 +35,7 @@ function textsOf(shortcuts: unknown): Shortcuts {
   return Object.fromEntries(entries.filter(([, accelerator]) => typeof accelerator === 'string'))
 }
 
-export const savedShortcuts = () => file.readSync().shortcuts
+export const savedShortcuts = () => file.read().shortcuts
 
 let status = allUnset()
 /** What was to be registered last, for when the keyboard is free again. */

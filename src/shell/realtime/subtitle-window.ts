@@ -52,7 +52,7 @@ export function closeSubtitles() {
 }
 
 function create(state: SiState) {
-  const size = file.readSync()
+  const size = file.read()
   const { workArea } = screen.getPrimaryDisplay()
   const bounds = {
     ...size,

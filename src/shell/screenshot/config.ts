@@ -29,7 +29,7 @@ const file = new JsonFile<Partial<ScreenshotConfig>>(
 
 /** Fields that this version doesn't know are kept. */
 export async function readScreenshotConfig(): Promise<ScreenshotConfig> {
-  const stored = await file.read()
+  const stored = file.read()
   const merged = withDefaults(DEFAULT_CONFIG, stored)
   const config = {
     ...merged,
