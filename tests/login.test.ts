@@ -68,6 +68,22 @@ describe('signing in', () => {
     await button(ADMIN).waitFor()
   })
 
+  it('works with a full storage, if only until the window closes', async () => {
+    await page.evaluate(() => {
+      for (let size = 2 ** 22; size >= 1; ) {
+        try {
+          localStorage.setItem(`filler ${localStorage.length}`, 'x'.repeat(size))
+        } catch {
+          size /= 2
+        }
+      }
+    })
+    await openDialog()
+    await signInByCode(PERSONAL)
+    await button(PERSONAL).waitFor()
+    expect(await page.evaluate(() => localStorage.getItem('morv_user_session'))).toBeNull()
+  })
+
   it('by password needs no choice where there is no enterprise', async () => {
     await openDialog()
     await page.getByRole('tab', { name: 'Password' }).click()

@@ -4,6 +4,7 @@ import { bindCollectorUser, unbindCollectorUser } from '../foundation/analytics'
 import { desktopBridge } from '../foundation/bridge'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { storedLogin } from '../foundation/login/stored-login'
+import { storageKeys } from '../foundation/storage-keys'
 import { toast } from '../foundation/toast'
 import { useUserStore } from '../foundation/user-store'
 import { stopLiveTasks } from './features'
@@ -16,8 +17,8 @@ export function keepInStepWithAccount() {
   const user = useUserStore()
 
   // Another window has found out that the service no longer knows the login.
-  useEventListener('storage', () => {
-    if (user.isLoggedIn && !storedLogin.session) user.expire()
+  useEventListener('storage', ({ key }) => {
+    if (key === storageKeys.session && user.isLoggedIn && !storedLogin.session) user.expire()
   })
   // Told here alone, whichever service has found it out.
   watch(
