@@ -2,7 +2,7 @@ import './theme/index.css'
 import { createPinia } from 'pinia'
 import { type Component, createApp, watchEffect } from 'vue'
 import type { Router } from 'vue-router'
-import { buildEnv, requiredEnv } from '@/common/build-env'
+import { requiredEnv } from '@/common/build-env'
 import { I18N_ASSETS_KEY, i18n, i18nAssets, isMac } from './locales'
 import { configureRequest, signVerifyDecrypt } from './request'
 import { useUserStore } from './user-store'
@@ -21,11 +21,16 @@ export interface PageOptions {
  */
 export function createPage(root: Component, { router, whiteList = [] }: PageOptions = {}) {
   configureRequest({
-    baseURL: requiredEnv('API_BASE_URL'),
-    auth: {
-      magicName: buildEnv.QUORVIX_MAGICNAME,
-      accessKeyId: signVerifyDecrypt(buildEnv.QUORVIX_ACCESSKEY_ID),
-      accessKeySecret: signVerifyDecrypt(buildEnv.QUORVIX_ACCESSKEY_SECRET),
+    // Read for each request: a setting that a deployment lacks must not keep the page from opening.
+    get baseURL() {
+      return requiredEnv('API_BASE_URL')
+    },
+    get auth() {
+      return {
+        magicName: requiredEnv('QUORVIX_MAGICNAME'),
+        accessKeyId: signVerifyDecrypt(requiredEnv('QUORVIX_ACCESSKEY_ID')),
+        accessKeySecret: signVerifyDecrypt(requiredEnv('QUORVIX_ACCESSKEY_SECRET')),
+      }
     },
     getUserInfo: () => {
       const { userInfo, session, accountType, owner } = useUserStore()

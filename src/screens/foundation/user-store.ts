@@ -42,7 +42,6 @@ function toUserInfo({ userid, nickname, ccode, phone, headpic }: AccountLogin): 
 
 /** The login of this window. */
 export const useUserStore = defineStore('userLogin', () => {
-  const api = getAccountAPI()
   const authDialog = useAuthDialog()
 
   const userInfo = ref<UserInfo | null>(null)
@@ -153,7 +152,9 @@ export const useUserStore = defineStore('userLogin', () => {
     session.value = target
     isRestoring.value = true
     try {
-      const reply = await api.request<AccountLogin>('/userinfo/query/baseInfo', { session: target })
+      const reply = await getAccountAPI().request<AccountLogin>('/userinfo/query/baseInfo', {
+        session: target,
+      })
       if (session.value !== target) return
       const user = toUserInfo(reply.data)
       userInfo.value = user
@@ -288,7 +289,7 @@ export const useUserStore = defineStore('userLogin', () => {
   }
 
   function endSession(ended: string) {
-    api
+    getAccountAPI()
       .request('/logout/exit', { session: ended, userid: userInfo.value?.userid })
       .catch((failure: unknown) => {
         if (!isDesktopApp || !(failure instanceof AccountServiceError)) return

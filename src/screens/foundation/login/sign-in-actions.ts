@@ -43,7 +43,6 @@ const CODE_LOGIN_LIFETIME = 30 * 24 * 60 * 60
  * callbacks how it ended.
  */
 export function createSignInActions(outcomes: Outcomes) {
-  const api = getAccountAPI()
   const error = ref('')
   const isAskingForCode = ref(false)
   const isSigningIn = ref(false)
@@ -85,9 +84,9 @@ export function createSignInActions(outcomes: Outcomes) {
     return run
   }
 
-  const sendCode = (send: (params: CodeRequest) => Promise<{ data: { msgid: string } }>) =>
+  const sendCode = (kind: 'getLoginCode' | 'getFindpassCode' | 'getRegisterCode') =>
     action<CodeRequest, { msgid: string }>(async ({ ccode, phone, expire }, onSuccess) => {
-      const { data } = await send({ ccode, phone, expire })
+      const { data } = await getAccountAPI()[kind]({ ccode, phone, expire })
       onSuccess?.(data)
     }, loading)
 
@@ -97,13 +96,13 @@ export function createSignInActions(outcomes: Outcomes) {
     isAskingForCode: readonly(isAskingForCode),
     isSigningIn: readonly(isSigningIn),
 
-    getLoginVerifyCode: sendCode(api.getLoginCode),
-    getFindPassVerifyCode: sendCode(api.getFindpassCode),
-    getRegisterVerifyCode: sendCode(api.getRegisterCode),
+    getLoginVerifyCode: sendCode('getLoginCode'),
+    getFindPassVerifyCode: sendCode('getFindpassCode'),
+    getRegisterVerifyCode: sendCode('getRegisterCode'),
 
     verifyCodeLogin: action<VerifyCodeLoginParams>(
       async ({ phone, mcode, msgid, expire }, onSuccess) => {
-        const { data } = await api.loginByCode({
+        const { data } = await getAccountAPI().loginByCode({
           phone,
           mcode,
           msgid: msgid || 'default',
@@ -115,7 +114,7 @@ export function createSignInActions(outcomes: Outcomes) {
 
     passwordLogin: action<PasswordLoginParams>(
       async ({ loginid, ccode, password, type, expire }, onSuccess) => {
-        const login = api.loginByPass({ loginid, ccode, password, type, expire })
+        const login = getAccountAPI().loginByPass({ loginid, ccode, password, type, expire })
         login.catch(error => console.error('passwordLogin error:', error))
         outcomes.signIn((await login).data, onSuccess)
       },
@@ -123,16 +122,16 @@ export function createSignInActions(outcomes: Outcomes) {
 
     ressetPassword: action<NewPasswordParams>(
       async ({ phone, mcode, msgid, password }, onSuccess) => {
-        const { data } = await api.checkFindpassCode({ phone, mcode, msgid })
-        await api.findpass({ pukey: data.pukey, rcode: data.rcode, password })
+        const { data } = await getAccountAPI().checkFindpassCode({ phone, mcode, msgid })
+        await getAccountAPI().findpass({ pukey: data.pukey, rcode: data.rcode, password })
         onSuccess?.()
       },
     ),
 
     register: action<NewPasswordParams>(async ({ phone, mcode, msgid, password }, onSuccess) => {
-      const { data: key } = await api.checkRegisterCode({ phone, mcode, msgid })
+      const { data: key } = await getAccountAPI().checkRegisterCode({ phone, mcode, msgid })
       const { pukey, rcode } = key
-      const { data } = await api.register({ phone, pukey, rcode, password })
+      const { data } = await getAccountAPI().register({ phone, pukey, rcode, password })
       onSuccess?.()
       await outcomes.enterRegistered(data)
     }),

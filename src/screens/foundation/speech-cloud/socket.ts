@@ -1,3 +1,4 @@
+import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import { decodeFrame, encodeFrame, type SpeechCloudFrame } from '@/common/speech-cloud-frame'
 import { showFailure } from '../failure'
 
@@ -7,8 +8,7 @@ const SILENCE_LIMIT = 8000
 const LONGEST_QUIET = 60_000
 
 export interface SpeechCloudSocketOptions {
-  /** One of `aiPlatformConfig`'s, without a query. */
-  address: string
+  service: 'textTrans' | 'langDetect' | 'tts' | 'aiAssist'
   /** Requests go as binary frames; most services take plain text. */
   framed?: boolean
   /** Milliseconds that the service may take for each frame of its reply. */
@@ -87,7 +87,14 @@ export class SpeechCloudSocket {
 
   private connect() {
     clearTimeout(this.connectTimer)
-    const socket = new WebSocket(`${this.options.address}?ts=${Date.now()}`)
+    let socket: WebSocket
+    try {
+      socket = new WebSocket(`${aiPlatformConfig[this.options.service]}?ts=${Date.now()}`)
+    } catch (error) {
+      // A deployment may lack the address of one service; the others go on.
+      console.error(error)
+      return this.giveUp(!this.options.refusedQuietly)
+    }
     socket.binaryType = 'arraybuffer'
     this.socket = socket
     this.lastHeard = Date.now()

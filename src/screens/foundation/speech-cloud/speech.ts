@@ -1,5 +1,4 @@
 import { getCurrentScope, onScopeDispose, ref } from 'vue'
-import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import { readReply, type SpeechCloudFrame, SUCCESS } from '@/common/speech-cloud-frame'
 import { isOffline, showFailure } from '../failure'
 import { PcmPlayer, toFloatSamples } from '../pcm-player'
@@ -33,7 +32,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
 
   const player = new PcmPlayer({ sampleRate: SAMPLE_RATE, onIdle: becomeIdle })
   const socket = new TextService({
-    address: aiPlatformConfig.tts,
+    service: 'tts',
     onFrame: receive,
     onUnreachable: stopPlayTTS,
     // Without the rest of its frames the speech would end in mid-sentence.

@@ -1,5 +1,4 @@
 import { computed, ref, watch } from 'vue'
-import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import {
   LOGON_FAILED,
   readReply,
@@ -57,7 +56,7 @@ export function useAssistRun({ messages, onText, onFinished, onRefused }: Assist
   )
 
   const socket = new SpeechCloudSocket({
-    address: aiPlatformConfig.aiAssist,
+    service: 'aiAssist',
     framed: true,
     silenceLimit: SILENCE_LIMIT,
     refusedQuietly: true,

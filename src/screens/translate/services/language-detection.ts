@@ -1,4 +1,3 @@
-import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import { readReply, type SpeechCloudFrame } from '@/common/speech-cloud-frame'
 import { TextService } from '../../foundation/speech-cloud'
 
@@ -13,7 +12,7 @@ export interface LanguageDetectionEvents {
 /** Asks the speech cloud what language a text is in; a new question replaces the one before. */
 export function createLanguageDetection(events: LanguageDetectionEvents) {
   const socket = new TextService({
-    address: aiPlatformConfig.langDetect,
+    service: 'langDetect',
     onFrame: receive,
     onUnreachable: events.onUnreachable,
     onInterrupted: fail,

@@ -2,6 +2,7 @@
 import { createPinia, disposePinia, getActivePinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import type { TextTranRecord } from '@/shell/bridge/contract'
 import { useAuthDialog } from '../../foundation/auth-dialog'
 import { getAIAuthToken } from '../../foundation/speech-cloud/token'
@@ -284,6 +285,19 @@ describe('when the service fails', () => {
     expect(content.isTranslating).toBe(false)
     await wait(20_000)
     expect(errors).toHaveBeenCalledOnce()
+  })
+
+  it('tells at the first text that the deployment lacks its address', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    vi.spyOn(aiPlatformConfig, 'textTrans', 'get').mockImplementation(() => {
+      throw new Error('Missing TEXT_TRANSLATION_WS_URL')
+    })
+    const { content } = setUp()
+    expect(errors).not.toHaveBeenCalled()
+    await type('你好')
+    expect(errors.mock.calls).toEqual([[NETWORK]])
+    expect(content.isTranslating).toBe(false)
+    vi.restoreAllMocks()
   })
 
   it('says nothing of a text that was cleared meanwhile', async () => {

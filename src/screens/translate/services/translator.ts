@@ -1,4 +1,3 @@
-import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import {
   readReply,
   SENSITIVE_CONTENT,
@@ -50,7 +49,7 @@ export function createTranslator(events: TranslatorEvents) {
   let current: Request | undefined
 
   const socket = new TextService({
-    address: aiPlatformConfig.textTrans,
+    service: 'textTrans',
     onFrame: receive,
     onUnreachable: events.onUnreachable,
     onInterrupted: events.onInterrupted,
