@@ -68,8 +68,11 @@ export class Connection extends FrameConnection {
   private shakeHands(frame: RouteFrame) {
     if (frame.type !== 'data' || frame.isLast || frame.sound.length > 0)
       throw new Refusal(INVALID, 'A connection begins with an empty frame')
-    this.record = this.desk.open(frame)
-    this.send({ t: 'ctr', recordid: this.record.id })
+    const record = this.desk.open(frame)
+    this.record = record
+    this.send({ t: 'ctr', recordid: record.id })
+    // The last connection may have broken in mid-sentence; this one goes on with what follows.
+    for (const result of record.interpreter.finish(frame)) record.keep(result, frame)
   }
 
   private answer(record: SideRecord, frame: RouteFrame, results: Result[]) {

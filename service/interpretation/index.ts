@@ -4,6 +4,7 @@ import type { Endpoints } from '../endpoints'
 import type { Fields } from '../fields'
 import { partOf } from '../ranges'
 import { GONE, Refusal } from '../reply'
+import { SESSION_OVER } from '../speech-cloud/envelope'
 import { FrameConnection } from '../speech-cloud/frame-connection'
 import { type Logins, rememberLogins } from '../speech-cloud/shell-client'
 import type { Result } from './interpreter'
@@ -34,8 +35,7 @@ export function interpretation(endpoints: Endpoints) {
           return created
         }
         const known = records.get(frame.recordId)
-        if (!known || known.owner !== frame.userid || known.isComplete)
-          throw new Refusal(GONE, 'The record is gone or complete')
+        if (known?.owner !== frame.userid) throw new Refusal(GONE, 'The record is gone')
         return known
       },
       refused(reason) {
@@ -99,19 +99,24 @@ class Connection extends FrameConnection {
   protected async take(header: Fields, sound: Buffer) {
     const frame = readFrame(header, sound, this.desk.logins)
     const record = this.record ?? this.begin(frame)
-    if (record.isComplete) throw new Refusal(GONE, 'The record is complete')
+    if (record.isComplete) {
+      if (!frame.endsRecord) throw new Refusal(GONE, 'The record is complete')
+      return this.send({ t: 'ctr', c: SESSION_OVER, d: 'The record is complete', l: true })
+    }
 
     record.sound.push(Buffer.from(frame.pcm))
     if (frame.pcm.length > 0) this.answer(await record.interpreter.hear(frame.pcm, frame))
     if (frame.isLast || frame.type === 'close') this.answer(record.interpreter.finish(frame))
     if (frame.endsRecord) record.isComplete = true
-    if (frame.type === 'close') this.send({ t: 'ctr', recordid: record.id, l: true })
   }
 
   private begin(frame: InterpretationFrame) {
-    this.record = this.desk.open(frame)
-    this.send({ t: 'ctr', recordid: this.record.id })
-    return this.record
+    const record = this.desk.open(frame)
+    this.record = record
+    this.send({ t: 'ctr', recordid: record.id })
+    // The last connection may have broken in mid-sentence; this one goes on with what follows.
+    for (const result of record.interpreter.finish(frame)) record.keep(result)
+    return record
   }
 
   private answer(results: Result[]) {

@@ -55,7 +55,9 @@ async function speak(sound: Buffer) {
   }
   socket.send(frame({ type: 'data', lastFrame: true }, Buffer.alloc(0)))
   socket.send(frame({ type: 'close', lastSession: true }))
-  await vi.waitFor(() => expect(replies.at(-1)).toMatchObject({ t: 'ctr', l: true }), 10_000)
+  // Only an end that is told again is answered, after everything else.
+  socket.send(frame({ type: 'close', lastSession: true }))
+  await vi.waitFor(() => expect(replies.at(-1)).toMatchObject({ c: '070403', l: true }), 10_000)
 }
 
 const finals = (kind: string) =>

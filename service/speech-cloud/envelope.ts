@@ -16,6 +16,8 @@ export interface Envelope {
 export const NOT_SIGNED_IN = '010005'
 /** The session was valid once, or never. */
 export const LOGON_FAILED = '070007'
+/** The end of a record was told before. */
+export const SESSION_OVER = '070403'
 /** The service doesn't know the language, or can't do this with it. */
 export const UNSUPPORTED = '020002'
 

@@ -13,6 +13,8 @@ export const SUCCESS = '000000'
 export const SENSITIVE_CONTENT = '000014'
 export const UNSUPPORTED_LANGUAGE = '020002'
 export const LOGON_FAILED = '070007'
+/** Answers the end of a session as well as success does. */
+export const SESSION_OVER = '070403'
 
 export type FrameHeader = Record<string, unknown>
 

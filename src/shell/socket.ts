@@ -28,7 +28,15 @@ export interface Socket {
   send(message: string | Uint8Array<ArrayBuffer>): void
   /** Closes it. From here on its owner hears nothing of it. */
   letGo(): void
+  /** The same; answers whether the other side has confirmed it, and so has everything that was sent. */
+  close(): Promise<boolean>
 }
+
+/** The code of a connection that broke; with any other the other side has closed it. */
+export const BROKEN = 1006
+
+/** How long a live line may take to confirm that it is closed. */
+const CLOSE_LIMIT = 8000
 
 /**
  * Connects through the browser's own network, which knows the system's proxy and its certificates. A
@@ -77,6 +85,13 @@ export function openSocket(url: string, events: SocketEvents, openLimit?: number
       if (this.isOpen) socket.send(message)
     },
     letGo,
+    close() {
+      letGo()
+      return new Promise(resolve => {
+        socket.onclose = ({ code }: { code: number }) => resolve(code !== BROKEN)
+        setTimeout(resolve, CLOSE_LIMIT, false)
+      })
+    },
   }
 }
 

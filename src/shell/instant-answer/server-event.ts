@@ -18,12 +18,13 @@ type Message = Record<string, unknown>
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const name = (value: unknown) => (typeof value === 'number' ? value : text(value))
+const number = (value: unknown) => Number(name(value)) || 0
 
 const transcript = (message: Message, isFinal: boolean): TazuTranscript => ({
   text: text(message.text),
   segmentId: name(message.segment_id),
   speaker: name(message.speaker),
-  seq: Number(message.seq) || 0,
+  seq: number(message.seq),
   isFinal,
 })
 
@@ -42,7 +43,7 @@ export function readServerEvent(bytes: Uint8Array): TazuServerEvent | undefined 
       return { type, content: transcript(message, type === 'transcription') }
     case 'answer_start': {
       const [question, modelName] = [text(message.question), text(message.modelName)]
-      return { type, seq: Number(message.seq) || 0, content: { qaId, question, modelName } }
+      return { type, seq: number(message.seq), content: { qaId, question, modelName } }
     }
     case 'answer_chunk':
       return { type, content: { qaId, delta: text(message.delta) } }

@@ -1,6 +1,12 @@
 import { messageOf } from '@/common/error-message'
-import { decodeFrame, type FrameHeader, type FrameKind, SUCCESS } from '@/common/speech-cloud-frame'
-import { LostConnection, openSocket, type Socket } from '../socket'
+import {
+  decodeFrame,
+  type FrameHeader,
+  type FrameKind,
+  SESSION_OVER,
+  SUCCESS,
+} from '@/common/speech-cloud-frame'
+import { BROKEN, LostConnection, openSocket, type Socket } from '../socket'
 import { until, wait } from '../waiting'
 import { log } from './socket-log'
 
@@ -8,22 +14,16 @@ import { log } from './socket-log'
 const CONNECT_LIMIT = 10_000
 /** A connection that has taken nothing for so long is dead, though nobody has closed it. */
 const STALL_LIMIT = 10_000
-/** How long the service may be silent before its word on the end is given up; shorter after a refusal. */
-const SILENCE_LIMIT = 8000
-const SILENCE_LIMIT_REFUSED = 1000
+/** The service may have last words after the end; when it is silent for so long, it has said them. */
+const LAST_WORDS_PAUSE = 1000
 /** The service gets this long to take a final frame before the next one. */
 const FINAL_FRAME_PAUSE = 100
 /** The network gets no more than this at once: what it holds can't be taken back from a dead line. */
 const MOST_UNDERWAY = 64_000
 const PUMP_INTERVAL = 50
-/** The code of a connection that broke; with any other the service has closed it. */
-const BROKEN = 1006
 
-/**
- * What became of an end. "taken": the service has answered the closing frame, or has closed the
- * connection after it. "refused": it had refused what came before. "silent": nobody answers.
- */
-type ConnectionEnd = 'taken' | 'refused' | 'silent' | 'lost'
+/** What became of an end. "refused": the service has it, but had refused what came before. */
+type ConnectionEnd = 'taken' | 'refused' | 'lost'
 
 interface ConnectionOptions {
   url: string
@@ -98,10 +98,10 @@ export class InterpretationConnection {
       this.#socket.send(this.#options.buildFrame({ type: 'close', lastSession }))
       this.#phase = 'closing'
       this.#lastReply = performance.now()
-      await until(() => this.#end !== undefined || this.#isSilent)
+      const isSilent = () => performance.now() - this.#lastReply > LAST_WORDS_PAUSE
+      await until(() => this.#end !== undefined || isSilent())
     }
-    this.letGo()
-    return this.#end ?? (this.#isRefused ? 'refused' : 'silent')
+    return this.#end ?? ((await this.#socket.close()) ? this.#answer : 'lost')
   }
 
   /** From here on its owner hears nothing of it. */
@@ -112,11 +112,6 @@ export class InterpretationConnection {
 
   get #answer() {
     return this.#isRefused ? 'refused' : 'taken'
-  }
-
-  get #isSilent() {
-    const patience = this.#isRefused ? SILENCE_LIMIT_REFUSED : SILENCE_LIMIT
-    return performance.now() - this.#lastReply > patience
   }
 
   #sendSound() {
@@ -155,11 +150,11 @@ export class InterpretationConnection {
     this.#lastReply = performance.now()
     try {
       const { header } = decodeFrame(bytes)
+      const isOver = this.#phase === 'closing' && header.l === true && header.c === SESSION_OVER
+      this.#isRefused = !isOver && typeof header.c === 'string' && !['', SUCCESS].includes(header.c)
+      if (!isOver) this.#options.onReply(header)
       // Writing to the console takes longer than all the rest: the caption goes first.
-      setImmediate(log, 'INFO', 'Received message', header)
-      this.#isRefused = typeof header.c === 'string' && !['', SUCCESS].includes(header.c)
-      this.#options.onReply(header)
-      if (this.#phase === 'closing' && header.l === true) this.#end = this.#answer
+      log('INFO', 'Received message', header)
     } catch (error) {
       log('ERROR', 'Failed to decode frame', { error: messageOf(error) })
     }

@@ -33,12 +33,14 @@ interface RealtimeClientOptions {
 }
 
 const MOST_RECONNECTS = 3
-/** How long a resume or the end of a recording waits for its connection. */
+/** How long a resume waits for its connection. */
 const RESUME_LIMIT = 5000
+/** The end of a recording does so until a connection that hangs has been given up, and tried again. */
+const END_LIMIT = 12_000
 /** A connection that is cut sooner has served nobody: it counts as failed. */
 const SHORTEST_CONNECTION = 3000
-/** The service's answer for a record that is complete. */
-const RECORD_GONE = '408011'
+/** How often the end of a record is told, at most: the line may break before the service has it. */
+const MOST_ENDS = 2
 
 export class RealtimeWsClient {
   #status: RealtimeClientStatus = 'idle'
@@ -56,9 +58,6 @@ export class RealtimeWsClient {
   readonly #segmenter = new ParagraphSegmenter()
   /** Sound that waits for the next connection. */
   #unsent: Uint8Array[] = []
-  #isEndRepeated = false
-  /** The service had the end already when it was told again. */
-  #isGone = false
 
   initialize(options: RealtimeClientOptions) {
     this.#options = options
@@ -109,7 +108,7 @@ export class RealtimeWsClient {
     try {
       await this.#ending
       if (this.getStatus() === 'connecting' && !this.#connection) this.#connect()
-      await this.#waitForConnection()
+      await this.#waitForConnection(RESUME_LIMIT)
     } catch (error) {
       log('ERROR', 'Failed to resume', { error: messageOf(error) })
       throw error
@@ -156,12 +155,11 @@ export class RealtimeWsClient {
     if (!this.#recordId && this.#unsent.length === 0 && !this.#connection?.hasSound) return false
     log('INFO', `Stopping from ${this.#status} state`, this.#names)
     this.#reconnectAttempts = 0
-    for (this.#isEndRepeated of [false, true]) {
+    for (let ends = 0; ends < MOST_ENDS; ends++) {
       if (!this.#connection) this.#connect()
-      await this.#waitForConnection()
+      await this.#waitForConnection(END_LIMIT)
       const end = await this.#endConnection(true)
-      if (end === 'silent') throw new Error('No answer')
-      if (end !== 'lost') return end === 'taken' || this.#isGone
+      if (end !== 'lost') return end === 'taken'
     }
     throw new Error('Connection lost')
   }
@@ -171,6 +169,7 @@ export class RealtimeWsClient {
     this.#connection = undefined
     const ending = connection.end(lastSession).then(end => {
       this.#unsent.unshift(...connection.unsent)
+      if (end === 'lost') this.#segmenter.forceSegmentation()
       if (this.#ending === ending) this.#ending = undefined
       return end
     })
@@ -221,6 +220,8 @@ export class RealtimeWsClient {
 
   #loseConnection() {
     this.#connection = undefined
+    // The next connection's words don't go on with those that were being said.
+    this.#segmenter.forceSegmentation()
     if (performance.now() - this.#openedAt > SHORTEST_CONNECTION) this.#reconnectAttempts = 0
     this.#openedAt = Number.POSITIVE_INFINITY
     this.#reconnectAttempts += 1
@@ -238,19 +239,14 @@ export class RealtimeWsClient {
     }, delay)
   }
 
-  async #waitForConnection() {
-    if (!(await until(() => this.#status === 'open', RESUME_LIMIT)))
-      throw new Error('Connection timeout')
+  async #waitForConnection(limit: number) {
+    if (!(await until(() => this.#status === 'open', limit))) throw new Error('Connection timeout')
   }
 
   #handle(header: FrameHeader, languages: { sourceLang: string; targetLang: string }) {
     const { onError, onRecordIdAssigned, onParagraphsUpdate } = this.#options
     const reply = readInterpretationReply(header)
     const { errorCode, recordId, kind } = reply
-    if (this.#isEndRepeated && errorCode === RECORD_GONE) {
-      this.#isGone = true
-      return
-    }
     if (errorCode) {
       const cause = errorCode === LOGON_FAILED ? 'loginRefused' : undefined
       const message = `Recognition error: ${errorCode}`

@@ -5,16 +5,17 @@ import { RealtimeWsClient } from './realtime-ws-client'
 
 /** Connections whose network takes everything, and whose service answers when the test says so. */
 const sockets: { events: SocketEvents; sent: Uint8Array<ArrayBuffer>[] }[] = []
+let confirmsClose: boolean
 vi.mock('../socket', () => ({
   LostConnection: Error,
   openSocket(_url: string, events: SocketEvents) {
     const sent: Uint8Array<ArrayBuffer>[] = []
     sockets.push({ events, sent })
     const send = (frame: Uint8Array<ArrayBuffer>) => sent.push(frame)
-    return { isOpen: true, unsent: 0, send, letGo() {} }
+    return { isOpen: true, unsent: 0, send, letGo() {}, close: async () => confirmsClose }
   },
 }))
-vi.mock('./socket-log', () => ({ log() {}, createNewLogFile() {} }))
+vi.mock('electron', () => ({ app: { isPackaged: true } }))
 
 const auth = { appid: '', bizid: '', accesskey: '', version: '', modelid: '', uid: '', session: '' }
 const events = { onParagraphsUpdate: vi.fn(), onRecordSaved: vi.fn(), onError: vi.fn() }
@@ -31,7 +32,9 @@ const framesOf = (place: number) =>
 
 beforeEach(async () => {
   sockets.length = 0
+  confirmsClose = true
   vi.resetAllMocks()
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
   vi.useFakeTimers()
   client = new RealtimeWsClient()
   client.initialize({
@@ -53,12 +56,12 @@ it('goes on when the service has the last words, in the same record and a new pa
   client.forceSegmentation()
   void client.resume()
   client.sendAudio(Uint8Array.of(2))
-  await vi.advanceTimersByTimeAsync(3000)
+  await vi.advanceTimersByTimeAsync(900)
+  answer(0, { t: 'iat', r: 'Good morning.', pgs: 'true', recordid: 'one' })
+  await vi.advanceTimersByTimeAsync(900)
   expect(sockets).toHaveLength(1)
 
-  answer(0, { t: 'iat', r: 'Good morning.', pgs: 'true' })
-  answer(0, { t: 'ctr', recordid: 'one', l: true })
-  await vi.advanceTimersByTimeAsync(100)
+  await vi.advanceTimersByTimeAsync(200)
   sockets[1]!.events.onOpen()
   expect(framesOf(1)).toEqual([['data', 2, 'one']])
   answer(1, { t: 'iat', r: 'Next', pgs: 'false' })
@@ -67,18 +70,63 @@ it('goes on when the service has the last words, in the same record and a new pa
 })
 
 it.each([
-  ['answers the end', { l: true }, true],
+  ['while it serves', () => {}],
+  ['while it ends', () => client.pause()],
+])('keeps the words that were being said when a connection breaks %s', async (_, before) => {
+  answer(0, { t: 'iat', r: 'Good mor', pgs: 'false' })
+  answer(0, { t: 'its', r: '早上', pgs: 'false' })
+  before()
+  sockets[0]!.events.onLost(new LostConnection('cut'))
+  if (client.getStatus() === 'paused') void client.resume()
+  await vi.advanceTimersByTimeAsync(1000)
+  sockets[1]!.events.onOpen()
+  answer(1, { t: 'iat', r: 'We have', pgs: 'false' })
+  const { source, target } = events.onParagraphsUpdate.mock.lastCall![0]
+  expect(source).toMatchObject([{ finalText: 'Good mor' }, { pendingText: 'We have' }])
+  expect(target).toMatchObject([{ finalText: '早上' }])
+})
+
+it.each([
+  ['says nothing more', undefined, true],
+  ['answers that the session is over', { l: true, c: '070403' }, true],
   ['refuses the end', { l: true, c: '070007' }, false],
-  ['has only answered before', undefined, false],
-])('has saved the record only where the service %s', async (_, end, isSaved) => {
+])('knows whether the record is saved when the service %s', async (_, end, isSaved) => {
   answer(0, { t: 'ctr', recordid: 'one' })
   const stopped = client.stop()
   await vi.advanceTimersByTimeAsync(500)
   if (end) answer(0, { t: 'ctr', ...end })
-  await vi.advanceTimersByTimeAsync(10_000)
+  await vi.advanceTimersByTimeAsync(2000)
   await stopped
   expect(events.onRecordSaved.mock.calls).toEqual(isSaved ? [['one']] : [])
   expect(events.onError).toHaveBeenCalledTimes(isSaved ? 0 : 1)
+})
+
+it('completes the record over a line that hangs at first, and then breaks', async () => {
+  answer(0, { t: 'ctr', recordid: 'one' })
+  const lose = (place: number) => sockets[place]!.events.onLost(new LostConnection('lost'))
+  lose(0)
+  const stopped = client.stop()
+  await vi.advanceTimersByTimeAsync(10_000)
+  lose(1)
+  await vi.advanceTimersByTimeAsync(1000)
+  confirmsClose = false
+  sockets[2]!.events.onOpen()
+  await vi.advanceTimersByTimeAsync(2000)
+  confirmsClose = true
+  sockets[3]!.events.onOpen()
+  await vi.advanceTimersByTimeAsync(2000)
+  await stopped
+  expect(framesOf(3)).toEqual([['close', undefined, 'one']])
+  expect(events.onRecordSaved).toHaveBeenCalledOnce()
+})
+
+it('survives a reply that is nested too deeply for the log', async () => {
+  const json = `{ "t": "iat", "r": "Hello", "x": ${'['.repeat(50_000)}${']'.repeat(50_000)} }`
+  const frame = new TextEncoder().encode(`    ${json}`)
+  new DataView(frame.buffer).setUint32(0, json.length)
+  sockets[0]!.events.onMessage(frame)
+  await vi.runOnlyPendingTimersAsync()
+  expect(events.onParagraphsUpdate).toHaveBeenCalledOnce()
 })
 
 it('gives up on a service that cuts every connection', async () => {

@@ -89,6 +89,11 @@ class RigSocket {
     this.isLetGo = true
     this.isOpen = false
   }
+
+  async close() {
+    this.letGo()
+    return true
+  }
 }
 
 /** Answers as the service does, unless a test has other plans. */

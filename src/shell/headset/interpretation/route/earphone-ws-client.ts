@@ -1,7 +1,12 @@
 /** One connection of one route to the interpretation service. */
 import { messageOf } from '@/common/error-message'
 import { newId } from '@/common/new-id'
-import { type FrameKind, SENSITIVE_CONTENT, SUCCESS } from '@/common/speech-cloud-frame'
+import {
+  type FrameKind,
+  SENSITIVE_CONTENT,
+  SESSION_OVER,
+  SUCCESS,
+} from '@/common/speech-cloud-frame'
 import type { LostConnection, OpenSocket, Socket } from '../../../socket'
 import { maskIdentifier } from '../diagnostics/mask-identifier'
 import { AudioUplink } from '../sound/audio-uplink'
@@ -20,7 +25,7 @@ const CONNECT_TIMEOUT_MS = 10_000
 const TERMINAL_TIMEOUT_MS = 8000
 const SPEECH_FAILED = '040102'
 const MAX_CONSECUTIVE_TTS_040102_ERRORS = 2
-const TERMINAL_FINISH_SUCCESS_CODES = [SUCCESS, '070403']
+const TERMINAL_FINISH_SUCCESS_CODES = [SUCCESS, SESSION_OVER]
 
 /** The service's own word for a failure. */
 class ServiceError extends Error {

@@ -24,10 +24,8 @@ class Side {
   readonly turns: Turn[] = []
 
   resetTransportState() {
-    // The next connection counts anew, and its numbers can't divide what was said before.
-    const all = Number.POSITIVE_INFINITY
-    this.segmenter.segmentBySerial([all, all])
-    this.segmenter.resetTransportState()
+    // The next connection counts anew, and its words don't go on with those that were being said.
+    this.segmenter.forceSegmentation()
     this.filters.iat.reset()
     this.filters.its.reset()
   }

@@ -62,8 +62,9 @@ it('orders the turns of both sides by their first words, after a greeting that w
   ])
 })
 
-it('keeps the order of what was said when a new connection counts anew', () => {
+it('keeps what was being said, and its order, when a new connection counts anew', () => {
   take({ text: 'Hello. ', final: true, textSerial: 40 })
+  take({ text: 'How a', textSerial: 41 })
   transcript.resetTransportState()
   for (const [place, text] of ['New. ', 'Next. '].entries()) {
     const textSerial = place + 1
@@ -71,7 +72,7 @@ it('keeps the order of what was said when a new connection counts anew', () => {
     take({ text, final: true, textSerial, segmentStart: true, segmentSerial })
   }
   expect(texts()).toEqual([
-    ['Hello.', ''],
+    ['Hello. How a', ''],
     ['New.', ''],
     ['Next.', ''],
   ])
