@@ -27,7 +27,7 @@ export interface FrameKind {
   lastSession?: boolean
 }
 
-export interface SpeechCloudFrame {
+export interface LengthPrefixedFrame {
   header: FrameHeader
   payload: Uint8Array<ArrayBuffer>
 }
@@ -86,7 +86,7 @@ export function encodeFrame(header: object, payload?: Uint8Array): Uint8Array<Ar
 }
 
 /** Raises an error for a message that is cut short or whose header is no JSON object. */
-export function decodeFrame(message: ArrayBuffer | Uint8Array<ArrayBuffer>): SpeechCloudFrame {
+export function decodeFrame(message: ArrayBuffer | Uint8Array<ArrayBuffer>): LengthPrefixedFrame {
   const bytes = message instanceof Uint8Array ? message : new Uint8Array(message)
   if (bytes.length < LENGTH_BYTES) throw new Error('Frame too short')
   const length = new DataView(bytes.buffer, bytes.byteOffset).getUint32(0)

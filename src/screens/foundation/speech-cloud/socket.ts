@@ -1,5 +1,5 @@
 import { aiPlatformConfig } from '@/common/speech-cloud-config'
-import { decodeFrame, encodeFrame, type SpeechCloudFrame } from '@/common/speech-cloud-frame'
+import { decodeFrame, encodeFrame, type LengthPrefixedFrame } from '@/common/speech-cloud-frame'
 import { showFailure } from '../failure'
 
 const CONNECT_TIMEOUT = 5000
@@ -15,7 +15,7 @@ export interface SpeechCloudSocketOptions {
   silenceLimit?: number
   /** Tells the user only of a connection that takes too long, not of one that is refused. */
   refusedQuietly?: boolean
-  onFrame: (frame: SpeechCloudFrame) => void
+  onFrame: (frame: LengthPrefixedFrame) => void
   /** A message came that is no frame; without this it is only logged. */
   onUnreadable?: () => void
   /** No connection could be made for the waiting request, which is dropped; the user has been told. */
@@ -135,7 +135,7 @@ export class SpeechCloudSocket {
 
   private receive(data: unknown) {
     this.lastHeard = Date.now()
-    let frame: SpeechCloudFrame
+    let frame: LengthPrefixedFrame
     try {
       if (!(data instanceof ArrayBuffer)) throw new Error('Not a binary message')
       frame = decodeFrame(data)

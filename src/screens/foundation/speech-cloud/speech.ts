@@ -1,5 +1,5 @@
 import { getCurrentScope, onScopeDispose, ref } from 'vue'
-import { readReply, type SpeechCloudFrame, SUCCESS } from '@/common/speech-cloud-frame'
+import { type LengthPrefixedFrame, readReply, SUCCESS } from '@/common/speech-cloud-frame'
 import { isOffline, showFailure } from '../failure'
 import { PcmPlayer, toFloatSamples } from '../pcm-player'
 import type { Stamp } from './envelope'
@@ -68,7 +68,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     await socket.ask({ cid: ttsId, text, createParam, onSent })
   }
 
-  function receive({ header, payload }: SpeechCloudFrame) {
+  function receive({ header, payload }: LengthPrefixedFrame) {
     const { cid, t, c, d, l } = readReply(header)
     if (!cid || cid !== ttsSessionId.value) return
     if (t !== 'tts' || d !== 'success') {

@@ -1,8 +1,8 @@
 import { computed, ref, watch } from 'vue'
 import {
+  type LengthPrefixedFrame,
   LOGON_FAILED,
   readReply,
-  type SpeechCloudFrame,
   SUCCESS,
 } from '@/common/speech-cloud-frame'
 import type { TextRecordParams } from '../../foundation/api/records'
@@ -91,7 +91,7 @@ export function useAssistRun({ messages, onText, onFinished, onRefused }: Assist
     return true
   }
 
-  function receive({ header }: SpeechCloudFrame) {
+  function receive({ header }: LengthPrefixedFrame) {
     const { t, c, d, l } = readReply(header)
     const { explanationId, content, remainingRegenerationCount: remaining } = header
     if (typeof explanationId === 'string') activeExplanationId.value ||= explanationId

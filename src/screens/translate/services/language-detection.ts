@@ -1,4 +1,4 @@
-import { readReply, type SpeechCloudFrame } from '@/common/speech-cloud-frame'
+import { type LengthPrefixedFrame, readReply } from '@/common/speech-cloud-frame'
 import { TextService } from '../../foundation/speech-cloud'
 
 export interface LanguageDetectionEvents {
@@ -22,7 +22,7 @@ export function createLanguageDetection(events: LanguageDetectionEvents) {
   const detect = (text: string) =>
     socket.ask({ cid: crypto.randomUUID(), text, createParam: stamp => stamp })
 
-  function receive({ header }: SpeechCloudFrame) {
+  function receive({ header }: LengthPrefixedFrame) {
     const { question } = socket
     if (!question) return
     const { cid, t, d, recoglangs } = readReply(header)

@@ -1,8 +1,8 @@
 import {
+  type LengthPrefixedFrame,
   readReply,
   SENSITIVE_CONTENT,
   type ServiceReply,
-  type SpeechCloudFrame,
   SUCCESS,
   UNSUPPORTED_LANGUAGE,
 } from '@/common/speech-cloud-frame'
@@ -79,7 +79,7 @@ export function createTranslator(events: TranslatorEvents) {
     void translate({ ...job, model: 'normal' })
   }
 
-  function receive({ header }: SpeechCloudFrame) {
+  function receive({ header }: LengthPrefixedFrame) {
     if (!current) return
     const reply = readReply(header)
     // Its text may have been replaced meanwhile, but what the service refuses is told in any case.
