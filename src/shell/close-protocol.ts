@@ -19,7 +19,7 @@ type PageState = 'starting' | 'listening' | 'crashed'
 
 let isQuitAllowed = false
 /** What waits for the page's answer. */
-let pending: ActiveTaskCloseIntent | undefined
+let activeTaskCloseIntent: ActiveTaskCloseIntent | undefined
 /** The page is ending the tasks, and will allow the close. */
 let isEnding = false
 let page: PageState = 'starting'
@@ -33,13 +33,14 @@ export function allowAppQuit() {
 }
 
 /** The main window's page is being asked whether it may close, and may be asking the user. */
-export const isCloseAsked = () => pending !== undefined
+export const isCloseAsked = () => activeTaskCloseIntent !== undefined
 
 /** The user is being asked whether the application may quit. */
-export const isAppQuitPending = () => pending === 'app' && !isQuitAllowed
+export const isAppQuitPending = () => activeTaskCloseIntent === 'app' && !isQuitAllowed
 
 /** Nothing keeps the application from quitting any more. */
-export const isQuitting = () => isQuitAllowed || (isEnding && (pending === 'app' || !isMac))
+export const isQuitting = () =>
+  isQuitAllowed || (isEnding && (activeTaskCloseIntent === 'app' || !isMac))
 
 /** A window that is gone, or whose page has crashed, shows nothing and can't answer. */
 export const hasLivePage = () => mainWindow() !== undefined && page !== 'crashed'
@@ -64,7 +65,7 @@ export function serveCloseProtocol() {
     cancelClose: cancel,
     onCloseRequest(isListening) {
       page = isListening ? 'listening' : 'starting'
-      if (isListening && pending) ask(pending)
+      if (isListening && activeTaskCloseIntent) ask(activeTaskCloseIntent)
     },
   })
 }
@@ -79,7 +80,7 @@ export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
   })
   window.webContents.on('render-process-gone', () => {
     page = 'crashed'
-    if (pending) allow()
+    if (activeTaskCloseIntent) allow()
     else reloadCrashedPage(window.webContents)
   })
   window.on('close', event => {
@@ -87,7 +88,7 @@ export function guardMainWindow(window: BrowserWindow, onClose: () => void) {
     if (isQuitAllowed) return onClose()
     event.preventDefault()
     if (page === 'crashed') return hide(window)
-    if (pending) checkAgain()
+    if (activeTaskCloseIntent) checkAgain()
     else request('window')
   })
   window.on('closed', cancel)
@@ -100,8 +101,8 @@ export function reviveMainPage() {
 }
 
 function request(intent: ActiveTaskCloseIntent) {
-  if (pending === 'app') return checkAgain()
-  pending = intent
+  if (activeTaskCloseIntent === 'app') return checkAgain()
+  activeTaskCloseIntent = intent
   if (intent === 'app') bringForward(mainWindow())
   ask(intent)
 }
@@ -114,7 +115,7 @@ function ask(intent: ActiveTaskCloseIntent) {
 /** A page that starts is asked as soon as it listens; one that never does must not hold the window. */
 function waitForPage() {
   clearTimeout(patience)
-  if (!pending) return
+  if (!activeTaskCloseIntent) return
   if (page === 'listening') return waitForLife()
   patience = setTimeout(allow, PAGE_START_LIMIT)
 }
@@ -152,12 +153,12 @@ function checkAgain() {
 function cancel() {
   clearTimeout(patience)
   patience = undefined
-  pending = undefined
+  activeTaskCloseIntent = undefined
   isEnding = false
 }
 
 function allow() {
-  const intent = pending
+  const intent = activeTaskCloseIntent
   cancel()
   if (!intent) return
   const window = mainWindow()

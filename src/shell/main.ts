@@ -47,15 +47,15 @@ function start() {
     if (window?.isMinimized()) window.restore()
     window?.focus()
   })
-  app.whenReady().then(onReady)
+  app.whenReady().then(onAppReady)
   app.on('window-all-closed', () => {
     if (!isMac) app.quit()
   })
-  app.on('before-quit', cleanUp)
+  app.on('before-quit', cleanupBeforeQuit)
   app.on('will-quit', waitForReleases)
 }
 
-function onReady() {
+function onAppReady() {
   setMenu()
   limitPermissions()
   servePages()
@@ -67,17 +67,17 @@ function onReady() {
   for (const step of registrations) attempt(step)
   serveQuickAccess()
 
-  openMainWindow()
+  spawnMainWindow()
   for (const step of starts) attempt(step)
   app.on('activate', onActivate)
 }
 
-function openMainWindow() {
+function spawnMainWindow() {
   const window = createMainWindow()
   // Windows shuts down without asking any application to quit.
   window.on('session-end', () => {
     allowAppQuit()
-    cleanUp()
+    cleanupBeforeQuit()
   })
   window.on('closed', () => {
     if (!isMac) app.quit()
@@ -88,7 +88,7 @@ function openMainWindow() {
 function onActivate() {
   if (isAppQuitAllowed()) return app.relaunch()
   reviveMainPage()
-  if (BrowserWindow.getAllWindows().length === 0) openMainWindow()
+  if (BrowserWindow.getAllWindows().length === 0) spawnMainWindow()
   else bringForward(mainWindow())
 }
 
@@ -96,7 +96,7 @@ function onActivate() {
 const RELEASE_LIMIT = 15_000
 let releasing: Promise<unknown> = Promise.resolve()
 
-function cleanUp() {
+function cleanupBeforeQuit() {
   if (!isAppQuitAllowed()) return
   releasing = Promise.all(releases.map(attempt))
   setMainWindow(undefined)

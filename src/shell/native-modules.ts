@@ -7,7 +7,7 @@ import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { app } from 'electron'
 
-export const nativeFolder = () =>
+export const getNativeBaseDir = () =>
   join(app.isPackaged ? process.resourcesPath : app.getAppPath(), 'native')
 
 /**
@@ -27,7 +27,7 @@ export function loadNativeModule<Module>(path: string): Module {
 }
 
 function findModule(path: string) {
-  const module = join(nativeFolder(), path)
+  const module = join(getNativeBaseDir(), path)
   const file = `${module}.node`
   const standIn = join(app.getAppPath(), 'dist/stand-ins', `${path}.cjs`)
   if (existsSync(file)) return file

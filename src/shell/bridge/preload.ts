@@ -95,7 +95,7 @@ function pathsOfCommands(operations: Operations, path = ''): string[] {
  * keeps its message only, and a command's error has to keep its code as well.
  */
 function install(bridge: object, commands: string[]) {
-  const raising =
+  const invokeHeadset =
     (command: (...args: unknown[]) => Promise<CommandResult<unknown>>) =>
     async (...args: unknown[]) => {
       const result = await command(...args)
@@ -106,7 +106,7 @@ function install(bridge: object, commands: string[]) {
     Object.freeze(
       Object.fromEntries(
         Object.entries(node).map(([name, entry]) => {
-          if (commands.includes(path + name)) return [name, raising(entry)]
+          if (commands.includes(path + name)) return [name, invokeHeadset(entry)]
           return [
             name,
             Object(entry) === entry && typeof entry !== 'function'

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { AudioDeviceList, AudioRecordType } from '../bridge/contract'
-import { loadNativeModule, nativeFolder } from '../native-modules'
+import { getNativeBaseDir, loadNativeModule } from '../native-modules'
 import type { CaptureModule } from './capture-module'
 import { type Initialize, logCode, logStatus, SAMPLE_RATE } from './capture-options'
 
@@ -55,6 +55,8 @@ export function loadMacCapture(): CaptureModule {
       new Promise(resolve => addon.requestMicPermission(status => resolve(status === 1))),
     isDriverInstalled: () => addon.isDriverInstalled() !== DRIVER_NOT_INSTALLED,
     installDriver: () =>
-      addon.installDriver(join(nativeFolder(), 'recorder/mac/plugins/EcholinAudioDevice.driver')),
+      addon.installDriver(
+        join(getNativeBaseDir(), 'recorder/mac/plugins/EcholinAudioDevice.driver'),
+      ),
   }
 }
