@@ -83,7 +83,7 @@ it('starts nothing while it closes, and waits two seconds at most for what is ke
   onTestFinished(() => void vi.useRealTimers())
   await useFeatures().register({ save: () => new Promise(() => {}) })
   const closing = useCloseRequests()
-  void closing.confirm()
+  void closing.handleActiveTaskCloseConfirm()
   expect(await useTakeover('session').takeOver()).toBe('declined')
   await vi.advanceTimersByTimeAsync(1900)
   expect(bridge.activeTask.allowClose).not.toHaveBeenCalled()

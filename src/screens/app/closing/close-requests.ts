@@ -19,13 +19,13 @@ export const useCloseRequests = defineStore('close-requests', () => {
     await features.load()
     if (state.value !== 'idle') return
     const tasks = features.liveTasks()
-    if (!tasks.some(task => task.state() === 'active')) return stopAndAllow()
+    if (!tasks.some(task => task.state() === 'active')) return handleActiveTaskCloseConfirm()
     state.value = 'confirming'
     // A minimised window can be closed from the task bar, where nobody would see the question.
     desktopBridge?.app.focusMainWindow()
   }
 
-  async function stopAndAllow() {
+  async function handleActiveTaskCloseConfirm() {
     state.value = 'stopping'
     desktopBridge?.activeTask.confirmClose()
     await stopLiveTasks('appExit')
@@ -33,12 +33,12 @@ export const useCloseRequests = defineStore('close-requests', () => {
     desktopBridge?.activeTask.allowClose()
   }
 
-  function cancel() {
+  function handleActiveTaskCloseCancel() {
     state.value = 'idle'
     desktopBridge?.activeTask.cancelClose()
   }
 
   const listen = () => desktopBridge?.activeTask.onCloseRequest(() => void answer())
 
-  return { state, isShown, listen, confirm: stopAndAllow, cancel }
+  return { state, isShown, listen, handleActiveTaskCloseConfirm, handleActiveTaskCloseCancel }
 })
