@@ -12,7 +12,7 @@ export interface Seed {
 }
 
 export const seeds: readonly Seed[] = [
-  { phone: '13800000001', nickname: '林晓', about: 'personal account' },
+  { phone: '13800000001', nickname: '林晓', about: 'personal account, with sample records' },
   { phone: '13800000002', nickname: '周岚', about: 'enterprise administrator', role: 'ADMIN' },
   { phone: '13800000003', nickname: '陈默', about: 'enterprise member', role: 'MEMBER' },
   {

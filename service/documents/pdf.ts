@@ -11,6 +11,17 @@ const LINE_HEIGHT = 20
 const LINE_LENGTH = Math.floor(((PAGE.width - 2 * MARGIN) / FONT_SIZE) * 2)
 const LINES = Math.floor((PAGE.height - 2 * MARGIN) / LINE_HEIGHT)
 
+/** The reader of PDFs needs it, and Node has it only since version 22. */
+function withResolvers() {
+  let settle = {}
+  const promise = new Promise((resolve, reject) => {
+    settle = { resolve, reject }
+  })
+  return { promise, ...settle }
+}
+
+if (!('withResolvers' in Promise)) Object.assign(Promise, { withResolvers })
+
 export async function openPdf(content: Buffer) {
   try {
     return await PDFDocument.load(content)
