@@ -418,3 +418,22 @@ it.each([
   }, text)
   for (const blocks of grown) expect(blocks).toEqual(whole)
 })
+
+it.each([
+  ['elements', 'One <b>two</b><!-- 3 --><br>four', 'One <b>two</b><br>four'],
+  [
+    'what only looks like one',
+    'List<String>, a<b and c>d',
+    'List&lt;String&gt;, a&lt;b and c&gt;d',
+  ],
+  [
+    'one without an end',
+    'A <code> has x <y and T<U>',
+    'A <code> has x &lt;y and T&lt;U&gt;</code>',
+  ],
+  ['a script', '1 <script>a()</script><i onclick="a()">2</i>', '1 <i>2</i>'],
+])('draws HTML in a Markdown text: %s', async (_, text, html) => {
+  const page = await installation.openWindow()
+  const blocks = await page.evaluate(text => foundation.renderMarkdown(text), text)
+  expect(blocks).toMatchObject([{ html: `<p>${html}</p>` }])
+})

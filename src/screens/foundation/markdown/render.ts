@@ -1,16 +1,30 @@
 import createPurifier from 'dompurify'
-import { Marked, type Token, type Tokens } from 'marked'
+import { Marked, type Tokens } from 'marked'
 
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 
 /** A picture's address can carry the user's text away as soon as it is loaded: only its name is shown. */
 const image = ({ text }: { text: string }) => escaped(text)
 
-/** What looks like HTML may be a `List<String>`; a break or an index in a formula can be nothing else. */
+const isElement = (name: string) => !(document.createElement(name) instanceof HTMLUnknownElement)
+
+/** What is no element, as in `List<String>` or `a<b and c>d`, shows as it is written. */
 const html = ({ text }: { text: string }) =>
+  text.replace(/<(?!!--)\/?([a-z][a-z\d]*(?=\s*\/?>|\s+[\w-]+=))?/g, (start, name?: string) =>
+    name && isElement(name) ? start : escaped(start),
+  )
+
+/** A break or an index in a formula can be nothing else. */
+const literalHtml = ({ text }: { text: string }) =>
   escaped(text).replace(/&lt;(br\s*\/?|\/?su[bp])>/gi, '<$1>')
 
-const marked = new Marked({ gfm: true, breaks: true, renderer: { image, html } })
+/** Behind a `<code>` that nothing closes, what looks like HTML would get lost. */
+const text = (token: Tokens.Text | Tokens.Escape) =>
+  'escaped' in token && token.escaped ? token.text.replaceAll('<', '&lt;') : false
+
+const options = { gfm: true, breaks: true }
+const marked = new Marked({ ...options, renderer: { image, text, html } })
+const literalMarked = new Marked({ ...options, renderer: { image, text, html: literalHtml } })
 
 /** Text that a service wrote may look like ours but must neither run, restyle the page nor ask for input. */
 const purifier = createPurifier(window)
@@ -45,40 +59,30 @@ export interface MarkdownBlock {
   source: string
   /** Where it begins in the text. */
   start: number
-  /** What stands in the block, or before its rows. */
   html: string
-  /** A list or a table may have thousands of rows, of which each piece of a growing text adds a few. */
-  rows?: Rows
-}
-
-interface Rows {
-  kind: 'ol' | 'ul' | 'table'
-  /** The number of an ordered list's first entry. */
-  start?: number
-  /** A list with space between its entries draws all of them differently. */
-  isLoose: boolean
-  html: string[]
 }
 
 /**
  * Markdown as safe HTML, paragraph by paragraph. While a text streams in, all but its last blocks stay
- * as they were, and of those all but the last row: hand over the blocks from before and only what is
- * new is made.
+ * as they were: hand over the blocks from before and only what is new is read and made. HTML in the text
+ * formats it, or shows as it is written if it `isLiteral`.
  */
 export function renderMarkdown(
   text: string,
   before: readonly MarkdownBlock[] = [],
+  isLiteral = false,
 ): MarkdownBlock[] {
+  const markdown = isLiteral ? literalMarked : marked
   const last = continues(text, before) ? before.at(-1) : undefined
   const blocks = last ? before.slice(0, -1) : []
   let start = last?.start ?? 0
   try {
-    for (const token of marked.lexer(text.slice(start))) {
+    for (const token of markdown.lexer(text.slice(start))) {
       const known = before[blocks.length]
       if (known?.source === token.raw && known.start === start) blocks.push(known)
-      else if (hasRows(token)) blocks.push({ start, ...renderRows(token, known) })
       else if (token.type !== 'space') {
-        blocks.push({ source: token.raw, start, html: toHtml(token) })
+        const html = purifier.sanitize(markdown.parser([token]).trim())
+        blocks.push({ source: token.raw, start, html })
       }
       start += token.raw.length
     }
@@ -95,41 +99,3 @@ const LINK_DEFINITION = /^ {0,3}\[[^\]]+\]:/m
 /** Whether only the last of the blocks can have changed, so that the text before it need not be read again. */
 const continues = (text: string, before: readonly MarkdownBlock[]) =>
   before.every(({ source, start }) => text.startsWith(source, start)) && !LINK_DEFINITION.test(text)
-
-const toHtml = (token: Token) => purifier.sanitize(marked.parser([token]))
-
-type TokenWithRows = Tokens.List | Tokens.Table
-/** Shorter ones are quicker drawn whole. */
-const LONG = 100
-const rowsOf = (token: TokenWithRows) => (token.type === 'list' ? token.items : token.rows)
-const hasRows = (token: Token): token is TokenWithRows =>
-  ['list', 'table'].includes(token.type) && rowsOf(token as TokenWithRows).length > LONG
-
-function renderRows(
-  token: TokenWithRows,
-  known: MarkdownBlock | undefined,
-): Omit<MarkdownBlock, 'start'> {
-  const isLoose = token.type === 'list' && token.loose
-  const isGrowing = known?.rows?.isLoose === isLoose && token.raw.startsWith(known.source)
-  // The last row that was there may have been cut in the middle of a word.
-  const settled = isGrowing ? (known.rows?.html.slice(0, -1) ?? []) : []
-  const rest =
-    token.type === 'list'
-      ? { ...token, items: token.items.slice(settled.length) }
-      : { ...token, rows: token.rows.slice(settled.length) }
-  const template = document.createElement('template')
-  template.innerHTML = toHtml(rest)
-  const element = template.content.firstElementChild
-  const body = token.type === 'list' ? element : element?.querySelector('tbody')
-  const rows = [...settled, ...Array.from(body?.children ?? [], row => row.innerHTML)]
-  return {
-    source: token.raw,
-    html: element?.querySelector('thead')?.innerHTML ?? '',
-    rows: {
-      kind: token.type === 'table' ? 'table' : token.ordered ? 'ol' : 'ul',
-      ...(token.type === 'list' && token.ordered && { start: Number(token.start) }),
-      isLoose,
-      html: rows,
-    },
-  }
-}
