@@ -20,6 +20,8 @@ function select(props: object = {}) {
   return wrapper
 }
 
+HTMLElement.prototype.showPopover ??= () => {}
+
 afterEach(() => {
   for (const wrapper of mounted.splice(0)) wrapper.unmount()
 })
