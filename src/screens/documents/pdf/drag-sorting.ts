@@ -31,6 +31,8 @@ export function useDragSorting(
       // The system's own dragging would reach the area that takes files.
       forceFallback: true,
       fallbackOnBody: true,
+      // A click with an unsteady hand.
+      fallbackTolerance: 5,
       ghostClass: 'drag-place',
       dragClass: 'drag-copy',
       scroll: true,
@@ -45,7 +47,8 @@ export function useDragSorting(
       onEnd({ item, from, oldIndex, newIndex, ...event }) {
         isDragging.value = false
         const { originalEvent } = event as { originalEvent?: Event }
-        from.insertBefore(item, next)
+        // One that is put back needlessly loses its click, and the next one anywhere is dropped instead.
+        if (item.nextSibling !== next) from.insertBefore(item, next)
         if (dragCancelled) return
         if (originalEvent instanceof MouseEvent && !isOver(from, originalEvent)) return
         if (oldIndex !== undefined && newIndex !== undefined && oldIndex !== newIndex) {
