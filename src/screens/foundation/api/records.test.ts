@@ -10,7 +10,13 @@ import {
 } from './records'
 
 const sent = vi.hoisted(() => [] as RequestOptions[])
-vi.mock('../request', () => ({ request: (options: RequestOptions) => sent.push(options) }))
+const data = { title: null, meetingText: [{ attendeeI: null, textList: null, srcLang: 'en-US' }] }
+vi.mock('../request', () => ({
+  async request(options: RequestOptions) {
+    sent.push(options)
+    return { code: '000000', data }
+  },
+}))
 
 beforeEach(() => {
   sent.length = 0
@@ -41,6 +47,11 @@ it('has its own paths for the favourites and details of AI interpretation', () =
     'querySimulRecordDetail',
     'querySimulFavorDetail',
   ])
+})
+
+it('leaves out what the service sends as null, however deep', async () => {
+  const detail = await fetchRecordDetail('web', 'all', { recordId: 'a' })
+  expect(detail.data).toStrictEqual({ meetingText: [{ srcLang: 'en-US' }] })
 })
 
 it('names the platform for AI interpretation unless the caller does', () => {

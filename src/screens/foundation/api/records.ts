@@ -1,12 +1,6 @@
 import { buildEnv } from '@/common/build-env'
 import { isDesktopApp } from '../bridge'
-import {
-  type ApiReply,
-  RefusalError,
-  type RequestOptions,
-  request,
-  requestWithAbort,
-} from '../request'
+import { type ApiReply, RefusalError, type RequestOptions, request } from '../request'
 
 /** The record or the favourite that a request names no longer exists. */
 export const RECORD_GONE = '408011'
@@ -185,34 +179,31 @@ type RecordArguments<Params> = [
   options?: RecordRequestOptions,
 ]
 
-const recordCall = (
+async function read<Reply extends ApiReply>(
   operation: Operation,
   ...[platform, type, params, options]: RecordArguments<object>
-) => businessCall(recordPath(operation, platform, type, options), params, options)
+): Promise<Reply> {
+  const path = recordPath(operation, platform, type, options)
+  const reply = await request<Reply>(businessCall(path, params, options))
+  // The service sends null for what a record doesn't have: such a field is left out here, at any depth.
+  return JSON.parse(JSON.stringify(reply), (_, value) => value ?? undefined)
+}
 
 export const fetchRecordList = <Rec = TranslationRecord>(
   ...list: RecordArguments<RecordSearchParams>
-) => request<RecordListReply<Rec>>(recordCall('RecordList', ...list))
-
-export const fetchRecordListWithAbort = <Rec = TranslationRecord>(
-  ...list: RecordArguments<RecordSearchParams>
-) => requestWithAbort<RecordListReply<Rec>>(recordCall('RecordList', ...list))
+) => read<RecordListReply<Rec>>('RecordList', ...list)
 
 export const fetchFavorList = <Rec = TranslationRecord>(
   ...list: RecordArguments<RecordSearchParams>
-) => request<RecordListReply<Rec>>(recordCall('FavorList', ...list))
-
-export const fetchFavorListWithAbort = <Rec = TranslationRecord>(
-  ...list: RecordArguments<RecordSearchParams>
-) => requestWithAbort<RecordListReply<Rec>>(recordCall('FavorList', ...list))
+) => read<RecordListReply<Rec>>('FavorList', ...list)
 
 export const fetchRecordDetail = <Rec = TranslationRecord>(
   ...record: RecordArguments<RecordFilter & { recordId: string }>
-) => request<ApiReply<RecordDetail<Rec>>>(recordCall('RecordDetail', ...record))
+) => read<ApiReply<RecordDetail<Rec>>>('RecordDetail', ...record)
 
 export const fetchFavorDetail = <Rec = TranslationRecord>(
   ...record: RecordArguments<RecordFilter & { favorId: string }>
-) => request<ApiReply<FavorDetail<Rec>>>(recordCall('FavorDetail', ...record))
+) => read<ApiReply<FavorDetail<Rec>>>('FavorDetail', ...record)
 
 export const deleteRecordApi = (
   platform: string,

@@ -1,7 +1,6 @@
 import { captionsOf, type RecordDetail } from './detail-model'
 
-/** The service may send null for a text that there isn't. */
-type Texts = { srcText?: string | null; targetText?: string | null }
+type Texts = Pick<RecordDetail, 'srcText' | 'targetText'>
 
 const both = ({ srcText, targetText }: Texts) => `${srcText ?? ''}\n${targetText ?? ''}`
 const lines = (texts: readonly Texts[]) => texts.map(both).join('\n')

@@ -11,7 +11,7 @@ export interface TransResultParagraph {
 }
 
 export interface TransResult {
-  res?: { srcLang: string; targetLang: string; ps?: TransResultParagraph[] | null }[]
+  res?: { srcLang: string; targetLang: string; ps?: TransResultParagraph[] }[]
 }
 
 export interface Caption extends TransResultParagraph {

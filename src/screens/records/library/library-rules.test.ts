@@ -31,10 +31,10 @@ it.each([
   // source, target, recognised, scene → labels
   ['lang-Auto', 'cmn-Hans-CN', ['en-US'], 'text', 'English Detected', 'Chinese'],
   ['lang-Auto', 'en-US', [], 'text', 'Automatic', 'English'],
-  ['cmn-Hans-CN', 'tibetan-CN', null, 'text', 'Chinese (Simplified)', 'Tibetan'],
-  ['tibetan-CN', 'cmn-Hans-CN', null, 'text', 'Tibetan', 'Chinese (Simplified)'],
-  ['zh', 'en', null, 'doc', 'Chinese', 'English'],
-  ['pt', 'en', null, 'doc', 'Unknown', 'English'],
+  ['cmn-Hans-CN', 'tibetan-CN', undefined, 'text', 'Chinese (Simplified)', 'Tibetan'],
+  ['tibetan-CN', 'cmn-Hans-CN', undefined, 'text', 'Tibetan', 'Chinese (Simplified)'],
+  ['zh', 'en', undefined, 'doc', 'Chinese', 'English'],
+  ['pt', 'en', undefined, 'doc', 'Unknown', 'English'],
 ])(
   'calls %s to %s, recognised as %j in a %s, "%s" and "%s"',
   (srcLang, targetLang, recogLangs, scene, source, target) => {

@@ -156,7 +156,7 @@ export function createRecordChanges(filters: Filters, lists: RecordLists) {
     if (!record.recordId || !record.favorId) return 'dropped'
     const asked = { ...record }
     if (listType.value === 'collect') return removeBookmarks([asked])
-    return showAhead(record, { favor: false, favorId: null }, () => removeBookmarks([asked]))
+    return showAhead(record, { favor: false, favorId: undefined }, () => removeBookmarks([asked]))
   })
 
   const selectedRecords = computed(() =>

@@ -29,7 +29,7 @@ export type RecordType = RecordScene | 'all'
 export interface TranslationRecord {
   recordId: string
   /** Names the bookmark; "default" until the service has named a new one. */
-  favorId?: string | null
+  favorId?: string
   favor?: boolean
   scene: RecordScene
   /** 3 marks an interpretation with the earbuds, "PART" the bookmark of a photo's single sentence. */
@@ -37,7 +37,7 @@ export interface TranslationRecord {
   srcLang: string
   targetLang: string
   /** The languages that were recognised where `srcLang` is "lang-Auto". */
-  recogLangs?: string[] | null
+  recogLangs?: string[]
   srcText?: string
   targetText?: string
   title?: string
