@@ -1,7 +1,9 @@
+import { useAuthDialog } from '../../foundation/auth-dialog'
 import { debouncedAction } from '../../foundation/debounced-action'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { type ApiReply, dataOf, RefusalError } from '../../foundation/request'
+import { isSignedIn } from '../../foundation/signed-in'
 import type { PickedFile } from '../upload/picked-file'
 import type { PdfQueue } from './pdf-queue'
 
@@ -31,6 +33,7 @@ export function useSubmission<Part>(
   return debouncedAction(
     async () => {
       begin()
+      if (!(await isSignedIn())) return useAuthDialog().open()
       const parts = new Map<PickedFile, Part>()
       for (const file of queue.checkedFiles) {
         const { fileId } = queue.fileStatus[file.uid] ?? {}

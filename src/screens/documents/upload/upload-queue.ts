@@ -136,6 +136,8 @@ export function useUploadQueue(options: UploadQueueOptions) {
       updateFileStatus(uid, { status: 'success', progress: 100, page, recordId, fileId })
       updateFileCheckStatus(uid, true)
     } catch (error) {
+      // Taken off the list, or left behind with its page.
+      if (!state.fileStatus[uid]) return
       // The request layer has told of a lost connection.
       if (error instanceof RefusalError && options.onRefused?.(error.code)) removeUploadFile(file)
       else updateFileStatus(uid, { status: 'failed', progress: 0 })
@@ -163,9 +165,10 @@ export function useUploadQueue(options: UploadQueueOptions) {
     abortControllers.get(uid)?.abort()
   }
 
-  // Uploads under way go on without their page; nobody waits for the others any more.
+  // Uploads under way go on without their page; nobody waits for them or the others any more.
   onScopeDispose(() => {
     uploadQueue = []
+    state.fileStatus = {}
   }, true)
 
   forgetWithUser(() => {
