@@ -11,13 +11,15 @@ const at = (path: string) => normalizePath(fileURLToPath(new URL(path, import.me
 const screens = at('src/screens')
 const pages = readdirSync(screens).filter(name => name.endsWith('.html'))
 
-/** Character tables, fonts and decoders that the reader of PDFs fetches when a document needs them. */
+/** Character tables, fonts, decoders and colours that the reader of PDFs fetches when a document needs them. */
 const pdfData = (): Plugin => ({
   name: 'pdf-data',
   generateBundle() {
-    for (const folder of ['cmaps', 'standard_fonts', 'wasm']) {
+    for (const folder of ['cmaps', 'standard_fonts', 'iccs', 'wasm']) {
       const source = at(`node_modules/pdfjs-dist/${folder}`)
       for (const name of readdirSync(source)) {
+        // For documents with scripts, and for browsers without WebAssembly.
+        if (/quickjs|nowasm/i.test(name)) continue
         const file = {
           fileName: `pdf/${folder}/${name}`,
           source: readFileSync(`${source}/${name}`),

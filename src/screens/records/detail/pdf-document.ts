@@ -17,6 +17,7 @@ export function openPdf(url: string) {
     cMapUrl: dataUrl('cmaps'),
     cMapPacked: true,
     standardFontDataUrl: dataUrl('standard_fonts'),
+    iccUrl: dataUrl('iccs'),
     wasmUrl: dataUrl('wasm'),
     useSystemFonts: true,
   })
