@@ -1,8 +1,8 @@
-import { createWriteStream, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { createWriteStream, existsSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { basename, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import type { DownloadItem } from 'electron'
+import type { DownloadItem, SaveDialogOptions } from 'electron'
 import { toShell } from './addresses'
 import { app } from './app'
 import type { Chromium } from './chromium'
@@ -10,6 +10,7 @@ import { dialog } from './dialog'
 import { HostEvent } from './event'
 import { emitterOf } from './not-offered'
 import { defaultSession } from './session'
+import { underTest } from './test-record'
 import { HostWebContents } from './web-contents'
 
 type State = 'progressing' | 'completed' | 'cancelled' | 'interrupted'
@@ -28,6 +29,7 @@ interface Description {
 class HostDownloadItem extends emitterOf('DownloadItem') {
   readonly #description: Description
   #savePath = ''
+  #dialogOptions: SaveDialogOptions = {}
   #state: State
 
   constructor(description: Description, state: State) {
@@ -56,21 +58,34 @@ class HostDownloadItem extends emitterOf('DownloadItem') {
     return this.#description.size ?? 0
   }
 
+  getReceivedBytes() {
+    return statSync(this.#savePath).size
+  }
+
   getSavePath() {
     return this.#savePath
   }
 
-  /** Electron asks the user where the application names no path. */
-  async choosePath() {
-    if (this.#savePath) return true
-    const defaultPath = join(app.getPath('downloads'), basename(this.getFilename()))
-    const { canceled, filePath } = await dialog.showSaveDialog({ defaultPath })
-    this.#savePath = filePath
-    return !canceled
-  }
-
   setSavePath(path: string) {
     this.#savePath = path
+  }
+
+  setSaveDialogOptions(options: SaveDialogOptions) {
+    this.#dialogOptions = options
+  }
+
+  /**
+   * Electron asks the user where the application names no path. Tests, and desktops without a dialog
+   * program, have nobody to ask.
+   */
+  async choosePath() {
+    if (this.#savePath) return true
+    const defaultPath = freePath(this.getFilename())
+    const unasked = { canceled: false, filePath: defaultPath }
+    const options = { ...this.#dialogOptions, defaultPath }
+    const answer = underTest ? unasked : await dialog.showSaveDialog(options).catch(() => unasked)
+    this.#savePath = answer.filePath
+    return !answer.canceled
   }
 
   getState() {
@@ -85,6 +100,16 @@ class HostDownloadItem extends emitterOf('DownloadItem') {
     this.#state = state
     this.emit('done', new HostEvent(), state)
   }
+}
+
+/** In the Downloads folder, numbered like "report (1).pdf" where another file has the name. */
+function freePath(fileName: string) {
+  const { name, ext } = parse(fileName)
+  let path = join(app.getPath('downloads'), fileName)
+  for (let number = 1; existsSync(path); number++) {
+    path = join(app.getPath('downloads'), `${name} (${number})${ext}`)
+  }
+  return path
 }
 
 type Offered = Exclude<keyof HostDownloadItem & keyof DownloadItem, keyof NodeJS.EventEmitter>

@@ -269,9 +269,9 @@ describe('a page', () => {
     await save('notes.txt')
     await logged('completed notes.txt')
     expect(readFileSync(join(app.userData, 'kept.txt'), 'utf8')).toBe('first line')
-    // Where the application names no path, the user is asked.
+    // Where the application names no path, a test has nobody to ask.
     await save('unasked.txt')
-    await logged('cancelled unasked.txt')
+    await logged('completed unasked.txt')
   })
 
   it('never opens a window of the browser by its shortcuts', async () => {

@@ -254,9 +254,7 @@ it('saves a recording and a translation, byte for byte', async () => {
     app.service.records.history(userid).find(({ recordId }) => recordId === id)?.content ?? {}
 
   await open('sample-2-2', talks)
-  app.service.records.change(userid, 'sample-2-2', {
-    title: `Talk: spring/summer? ${'会议'.repeat(100)}`,
-  })
+  app.service.records.change(userid, 'sample-2-2', { title: 'Talk: spring/summer? 会议' })
   await open('sample-2-2', talks)
   await button('Export Simul').click()
   await drawer().getByRole('menuitem', { name: 'Export Original Audio' }).click()

@@ -1,10 +1,11 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
 import { type Service, startService } from '../service/server'
 import type { DesktopBridge } from '../src/shell/bridge/contract'
 import { type App, type LaunchOptions, launch } from './app'
+import { savedFile } from './saved-file'
 import { until } from './until'
 
 declare const desktopBridge: DesktopBridge
@@ -287,24 +288,19 @@ it('stays on its own pages, whatever is clicked, dropped or opened', async () =>
   expect(await app.shell.windows()).toHaveLength(1)
 })
 
-it('saves what a page downloads under a name of its own', async () => {
+it('saves what a page downloads, and tells of a file that did not come', async () => {
   const page = await start()
-  const saved = (names: string[]) =>
-    until(() => expect(readdirSync(app.downloads).toSorted()).toEqual(names))
   const download = (href: string, name: string) =>
     page.evaluate(
       ([href, download]) => Object.assign(document.createElement('a'), { href, download }).click(),
       [href, name],
     )
-
   const file = `${service.origin}/files/bytes/30000/terms.xlsx`
-  await download(file, 'terms.xlsx')
-  await saved(['terms.xlsx'])
-  await download(file, 'terms.xlsx')
-  await saved(['terms (1).xlsx', 'terms.xlsx'])
-  await download(await page.evaluate(() => URL.createObjectURL(new Blob(['a note']))), 'note.txt')
-  await saved(['note.txt', 'terms (1).xlsx', 'terms.xlsx'])
-  expect(readFileSync(join(app.downloads, 'terms (1).xlsx'))).toHaveLength(30000)
+  const terms = await savedFile(app, () => download(file, 'terms.xlsx'))
+  expect(terms).toMatchObject({ name: 'terms.xlsx', content: { length: 30000 } })
+  const note = await page.evaluate(() => URL.createObjectURL(new Blob(['a note'])))
+  const { name, content } = await savedFile(app, () => download(note, 'note.txt'))
+  expect([name, content.toString()]).toEqual(['note.txt', 'a note'])
 
   const failures = page.getByText('Download failed, please try again')
   const fails = async (href: string) => {
@@ -317,12 +313,6 @@ it('saves what a page downloads under a name of its own', async () => {
   rmSync(app.downloads, { recursive: true })
   writeFileSync(app.downloads, 'no folder')
   await fails(file)
-  const content = Uint8Array.of(1)
-  const save = page.evaluate(
-    content => desktopBridge.app.saveFile({ fileName: 'a.txt', content }),
-    content,
-  )
-  await expect(save).rejects.toThrow('EEXIST')
 })
 
 it('fetches files for the pages through one redirect at most', async () => {

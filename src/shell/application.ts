@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { app } from 'electron'
 import type { ChannelInfo } from './bridge/contract'
 import { serve } from './bridge/serve'
-import { saveFile } from './downloads'
 import { openExternal } from './external-links'
 import { fetchBinary } from './fetch-binary'
 import { machineId } from './machine-id'
@@ -25,7 +24,6 @@ export function serveApplication() {
     getMachineId: readMachineId,
     getChannelCode: readChannel,
     fetchBinary,
-    saveFile,
     focusMainWindow: () => bringForward(mainWindow()),
   })
   serve('shell', { openExternal })

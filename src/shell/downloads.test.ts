@@ -1,88 +1,72 @@
 import { EventEmitter } from 'node:events'
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import * as files from 'node:fs/promises'
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { app, session } from 'electron'
-import { afterEach, beforeEach, describe, expect, it, type Mock, vi } from 'vitest'
-import { endDownloads, saveDownloads, saveFile } from './downloads'
+import { session, type WebContents } from 'electron'
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import { endDownloads, followDownloads } from './downloads'
+import { sendTo } from './windows'
 
-vi.mock('node:fs/promises', { spy: true })
+vi.mock('./windows', () => ({ sendTo: vi.fn() }))
 vi.mock('electron', async () => {
   const { EventEmitter } = await import('node:events')
   return {
-    app: { getPath: vi.fn() },
-    BrowserWindow: {},
+    BrowserWindow: { fromWebContents: vi.fn() },
     session: { defaultSession: new EventEmitter() },
   }
 })
 
 const folder = mkdtempSync(join(tmpdir(), 'downloads-'))
-vi.mocked(app.getPath).mockReturnValue(folder)
-afterEach(() => rmSync(folder, { recursive: true, force: true }))
+const path = join(folder, 'report.pdf')
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
-it('leaves no part of a file for which the disk has no room', async () => {
-  const { open } = await vi.importActual<typeof files>('node:fs/promises')
-  vi.mocked(files.open).mockImplementationOnce(async (path, flags) => {
-    const file = await open(path, flags)
-    vi.spyOn(file, 'writeFile').mockImplementation(async () => {
-      await file.write('half')
-      throw new Error('ENOSPC')
-    })
-    return file
-  })
-  const file = { fileName: 'report.pdf', content: Uint8Array.of(1) }
-  await expect(saveFile(file)).rejects.toThrow('ENOSPC')
-  expect(readdirSync(folder)).toEqual([])
+class Item extends EventEmitter {
+  received = 4
+  getURL = () => 'https://localhost/report.pdf'
+  getMimeType = () => 'application/pdf'
+  getFilename = () => 'report.pdf'
+  getState = () => 'progressing'
+  getTotalBytes = () => 4
+  getReceivedBytes = () => this.received
+  getSavePath = () => path
+  setSaveDialogOptions = vi.fn()
+
+  /** The browser takes away what it has saved so far. */
+  cancel() {
+    rmSync(path)
+    this.emit('done', {}, 'cancelled')
+  }
+}
+let item: Item
+
+followDownloads()
+beforeEach(() => {
+  vi.mocked(sendTo).mockClear()
+  writeFileSync(path, 'half')
+  item = new Item()
+  const contents = { isDestroyed: () => false } as WebContents
+  session.defaultSession.emit('will-download', {} as never, item as never, contents)
 })
 
-describe('a download', () => {
-  let item: EventEmitter & { cancel: Mock }
-  const saved = () => readdirSync(folder)
-  const begin = () =>
-    session.defaultSession.emit('will-download', {} as never, item as never, undefined as never)
-  let announced: number
+it('leaves a whole file where the user wanted it', () => {
+  expect(item.setSaveDialogOptions).toHaveBeenCalledWith({ title: 'report.pdf' })
+  item.emit('done', {}, 'completed')
+  expect(existsSync(path)).toBe(true)
+  expect(sendTo).not.toHaveBeenCalled()
+})
 
-  beforeEach(() => {
-    mkdirSync(folder, { recursive: true })
-    announced = 4
-    item = Object.assign(new EventEmitter(), {
-      getURL: () => 'https://localhost/report.pdf',
-      getMimeType: () => 'application/pdf',
-      getFilename: () => 'report.pdf',
-      getState: () => 'progressing',
-      getTotalBytes: () => announced,
-      setSavePath: (path: string) => writeFileSync(path, 'half'),
-      cancel: vi.fn(() => item.emit('done', {}, 'cancelled')),
-    })
-    session.defaultSession.removeAllListeners()
-    saveDownloads()
-    begin()
-  })
+it.each([
+  ['the browser takes for whole', () => item.emit('done', {}, 'completed')],
+  ['waits to be resumed', () => item.emit('updated', {}, 'interrupted')],
+])('removes a file that was cut off and %s, and tells its page', async (_, end) => {
+  item.received = 3
+  end()
+  await vi.waitFor(() => expect(sendTo).toHaveBeenCalledWith(undefined, 'app.onDownloadFailed'))
+  expect(existsSync(path)).toBe(false)
+})
 
-  it('gets its name when it is whole', async () => {
-    expect(saved()).not.toContain('report.pdf')
-    item.emit('done', {}, 'completed')
-    await vi.waitFor(() => expect(saved()).toEqual(['report.pdf']))
-  })
-
-  it('leaves nothing when it was cut off and the browser takes it for whole', async () => {
-    item.emit('done', {}, 'cancelled')
-    announced = 8
-    begin()
-    item.emit('done', {}, 'completed')
-    await vi.waitFor(() => expect(saved()).toEqual([]))
-  })
-
-  it('ends, and leaves nothing, when it was cut off and waits to be resumed', async () => {
-    item.emit('updated', {}, 'progressing')
-    expect(item.cancel).not.toHaveBeenCalled()
-    item.emit('updated', {}, 'interrupted')
-    await vi.waitFor(() => expect(saved()).toEqual([]))
-  })
-
-  it('ends, and leaves nothing, with the application', async () => {
-    await endDownloads()
-    expect(saved()).toEqual([])
-  })
+it('cancels without a word what still runs when the application ends', async () => {
+  await endDownloads()
+  expect(existsSync(path)).toBe(false)
+  expect(sendTo).not.toHaveBeenCalled()
 })

@@ -10,7 +10,7 @@ import {
   reviveMainPage,
   serveCloseProtocol,
 } from './close-protocol'
-import { saveDownloads } from './downloads'
+import { followDownloads } from './downloads'
 import { quitAttempts, registrations, releases, type Step, starts } from './features'
 import { serveLanguage } from './language'
 import { createMainWindow, serveWindowControls } from './main-window'
@@ -59,7 +59,7 @@ function onAppReady() {
   setMenu()
   limitPermissions()
   servePages()
-  saveDownloads()
+  followDownloads()
   serveApplication()
   serveWindowControls()
   serveCloseProtocol()

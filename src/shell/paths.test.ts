@@ -1,5 +1,4 @@
 import { expect, it, vi } from 'vitest'
-import { freePath } from './downloads'
 import { fileOfPage } from './pages'
 
 vi.mock('electron', () => ({ app: { isPackaged: true }, protocol: {} }))
@@ -15,14 +14,4 @@ it.each([
   ['app://other/main.html', undefined],
 ])('serves %s from %s', (address, file) => {
   expect(fileOfPage(address, '/pages')).toBe(file)
-})
-
-it.each([
-  ['report.pdf', '/d/report.pdf'],
-  ['taken.pdf', '/d/taken (2).pdf'],
-  ['../../.bashrc', '/d/_.._.bashrc'],
-  ['', '/d/download'],
-])('saves %j as %s', (name, path) => {
-  const taken = ['/d/taken.pdf', '/d/taken (1).pdf']
-  expect(freePath('/d', name, path => taken.includes(path))).toBe(path)
 })

@@ -20,8 +20,12 @@ export async function startInElectron(options: StartOptions): Promise<Process> {
       output += text
     })
   }
-  // Nothing may really open on the machine that runs the tests.
-  await application.evaluate(({ shell }) => {
+  // Nothing may really open on the machine that runs the tests, and nobody is there to answer.
+  await application.evaluate(async ({ app, session, shell }) => {
+    await app.whenReady()
+    session.defaultSession.on('will-download', (_, item) =>
+      item.setSavePath(`${app.getPath('downloads')}/${item.getFilename()}`),
+    )
     const opened = { links: [] as string[], paths: [] as string[] }
     Object.assign(globalThis, { opened })
     shell.openExternal = async url => void opened.links.push(url)

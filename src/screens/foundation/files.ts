@@ -1,5 +1,4 @@
 import { messageOf } from '@/common/error-message'
-import { fittingName } from '@/common/file-name'
 import { holdOwner } from './belongings'
 import { desktopBridge, isDesktopApp } from './bridge'
 import { useI18nMessageGlobal } from './locales'
@@ -16,7 +15,7 @@ export async function handleDocFileDownload(url: string, filename?: string) {
   followLink({
     href: url,
     ...(!isDesktopApp && { target: '_blank' }),
-    ...(filename && { download: fittingName(filename) }),
+    ...(filename && { download: filename }),
   })
 }
 
@@ -29,38 +28,26 @@ function followLink(properties: Partial<HTMLAnchorElement>) {
 
 /**
  * Fetches the file first, so that it is saved under this name whatever its server says. Fails when it
- * can't be fetched. Answers false where the user has been told that it can't be saved, or has gone
- * meanwhile: the file is not for the next one.
+ * can't be fetched. Answers false where the user has gone meanwhile: the file is not for the next one.
  */
 export async function downloadRemoteFileByBlob(url: string, filename: string) {
   const isSameOwner = holdOwner()
   try {
     const content = await fetchBytes(url)
-    return isSameOwner() && (await saveFile(new Blob([content]), filename))
+    if (!isSameOwner()) return false
+    saveFile(new Blob([content]), filename)
+    return true
   } catch (error) {
     if (isSameOwner()) throw error
     return false
   }
 }
 
-/** Saves what the page has made itself. Answers whether the file is there, and tells the user if it isn't. */
-export async function saveFile(content: Blob, filename: string) {
-  try {
-    if (desktopBridge) {
-      const bytes = new Uint8Array(await content.arrayBuffer())
-      await desktopBridge.app.saveFile({ fileName: filename, content: bytes })
-    } else {
-      const address = URL.createObjectURL(content)
-      await handleDocFileDownload(address, filename)
-      setTimeout(() => URL.revokeObjectURL(address), 1000)
-    }
-    return true
-  } catch (error) {
-    // The system says why in its own terms; users are told the outcome.
-    console.warn('A file could not be saved:', error)
-    toast.error(useI18nMessageGlobal().globalLocaleMsg('upgrade.downloadFailedMsg'))
-    return false
-  }
+/** Starts a download of what the page has made itself. */
+export function saveFile(content: Blob, filename: string) {
+  const address = URL.createObjectURL(content)
+  void handleDocFileDownload(address, filename)
+  setTimeout(() => URL.revokeObjectURL(address), 1000)
 }
 
 /**
@@ -113,8 +100,7 @@ export async function handleImageDownload(
       clearTimeout(timer)
       timer = setTimeout(giveUp, timeout)
     })
-    if (!isSameOwner()) return
-    await saveFile(picture, withTimestamp(name))
+    if (isSameOwner()) saveFile(picture, withTimestamp(name))
   } catch (error) {
     if (!isSameOwner()) return
     if (controller.signal.aborted) {

@@ -142,9 +142,7 @@ export const contract = {
     getSystemLocale: request<() => string>(),
     getMachineId: request<() => string | null>(),
     fetchBinary: request<(url: string) => Uint8Array>(),
-    /** Answers when the file stands in the Downloads folder. */
-    saveFile: request<(file: { fileName: string; content: Uint8Array }) => void>(),
-    /** A link's file did not come, or could not be written. */
+    /** A file did not come whole, or could not be written. */
     onDownloadFailed: event(),
     focusMainWindow: send(),
     getChannelCode: request<() => ChannelInfo>(),

@@ -1,7 +1,7 @@
 /** Pictures on their way from a page to the clipboard and to files. */
+import { writeFile } from 'node:fs/promises'
 import { type BrowserWindow, ClipboardItem, clipboard, dialog, nativeImage } from 'electron'
 import type { PinSaveResult } from '../bridge/contract'
-import { writeWhole } from '../whole-file'
 
 export function bytesOf(dataUrl: string) {
   const data = /^data:[^;]+;base64,(.+)$/.exec(dataUrl)?.[1]
@@ -32,6 +32,6 @@ export async function saveImage(
     filters: [{ name: 'PNG', extensions: ['png'] }],
   })
   if (canceled || !path) return { ok: false }
-  await writeWhole(path, toPng(dataUrl))
+  await writeFile(path, toPng(dataUrl))
   return { ok: true, path }
 }

@@ -118,7 +118,7 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
         isForDevice: isFYJ,
         hasTargets: glossaryType !== 'IAT',
       })
-      if (isSameOwner()) await saveFile(sheet, `${name}.xlsx`)
+      if (isSameOwner()) saveFile(sheet, `${name}.xlsx`)
     } catch (error) {
       if (isSameOwner()) tellFailure(error, { [DATA_ERROR]: dataError })
     }
