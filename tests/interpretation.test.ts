@@ -152,18 +152,22 @@ it('tells in the captions why no more come, ends cleanly, and starts the next ti
   await shows('Pause')
 })
 
-it('goes on unharmed when the service never takes the end of the one before', async () => {
+it('goes on unharmed when the service refuses the end of the one before', async () => {
   const first = await interpret()
   await first.getByText('Good morning').waitFor()
   await restoreMain()
   await button('Pause').click()
   await unlocked()
-  service.control.hold('/interpretation')
+  // It no longer knows the record, and says so late.
+  service.control.reset()
+  const refuse = service.control.hold('/interpretation')
   await button('End').click()
   await unlocked()
   const second = await interpret()
+  await until(() => expect(records()).toHaveLength(1))
+  refuse()
   await until(async () =>
-    expect(await page.getByText('Network error. Please check connection').count()).toBe(1),
+    expect(await page.getByText('Interpretation is interrupted (408011)').count()).toBe(1),
   )
   expect(await second.getByRole('alert').count()).toBe(0)
   await restoreMain()

@@ -120,6 +120,18 @@ it('completes the record over a line that hangs at first, and then breaks', asyn
   expect(events.onRecordSaved).toHaveBeenCalledOnce()
 })
 
+it('says so where nobody confirms the end', async () => {
+  answer(0, { t: 'ctr', recordid: 'one' })
+  confirmsClose = false
+  const stopped = client.stop()
+  await vi.advanceTimersByTimeAsync(2000)
+  sockets[1]!.events.onOpen()
+  await vi.advanceTimersByTimeAsync(2000)
+  await stopped
+  expect(events.onRecordSaved).not.toHaveBeenCalled()
+  expect(events.onError.mock.calls).toMatchObject([[{ code: 'NETWORK_ERROR' }]])
+})
+
 it('survives a reply that is nested too deeply for the log', async () => {
   const json = `{ "t": "iat", "r": "Hello", "x": ${'['.repeat(50_000)}${']'.repeat(50_000)} }`
   const frame = new TextEncoder().encode(`    ${json}`)
