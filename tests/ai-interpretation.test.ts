@@ -195,6 +195,23 @@ it('can be stopped while the service does not answer its start', async () => {
   await button('Start').waitFor()
 })
 
+it('is in reach of a page that has never seen its earbuds, and says so while it connects again', async () => {
+  service.control.conversations.say([])
+  headset.set({ isInMeeting: false })
+  await start()
+  headset.set({ isInMeeting: false, isInReach: false })
+  await page.reload()
+  await button('Stop').waitFor()
+
+  headset.set({})
+  await button('Pause or resume').waitFor()
+  await until(() => expect(service.control.conversations.records()).toHaveLength(2))
+  service.control.conversations.drop('local')
+  await shown('Reconnecting…')
+  await button('Stop').click()
+  await button('Start').waitFor()
+})
+
 it('says why nothing begins with the meeting when the login has run out meanwhile', async () => {
   headset.set({ isInMeeting: false })
   await start()
