@@ -26,8 +26,8 @@ export async function handleGuard(
   if (!(to.meta.requiresAuth ?? to.meta.nav?.needLogin)) return true
   try {
     if (!user.isInitialized) await user.initState()
-    const isOpenToAll = whiteList.includes(to.path) && !(to.path in refusedToEnterprises)
-    if (!isOpenToAll) await user.whenRestored()
+    // An enterprise that is known only later is led out of a page that is open to all others.
+    if (!whiteList.includes(to.path)) await user.whenRestored()
     const refusal = refusalOf(to.path, user)
     if (!refusal) return true
     toast.warning(globalLocaleMsg(refusal))
