@@ -166,8 +166,13 @@ it('refreshes by Ctrl+R and maximises by its title, but opens no tools of the br
   await page.keyboard.press('Control+r')
   await until(() => expect(loads).toEqual(['load']))
   await page.getByRole('button', { name: 'Text', exact: true }).waitFor()
+
+  const { bounds } = (await state())!
   await page.mouse.dblclick(500, 15)
-  await until(async () => expect(await state()).toMatchObject({ maximized: true }))
+  await page.getByTitle('Restore').waitFor()
+  await until(async () => expect((await state())?.bounds.width).toBeGreaterThan(bounds.width))
+  await page.getByTitle('Restore').click()
+  await until(async () => expect(await state()).toMatchObject({ bounds }))
 })
 
 it('keeps what pages have stored when everything ends at once', async () => {

@@ -1,4 +1,10 @@
-import { BrowserWindow, type BrowserWindowConstructorOptions, nativeTheme } from 'electron'
+import {
+  BrowserWindow,
+  type BrowserWindowConstructorOptions,
+  nativeTheme,
+  type Rectangle,
+  screen,
+} from 'electron'
 import { serve } from './bridge/serve'
 import { guardMainWindow } from './close-protocol'
 import { mainWindowClosing, mainWindowCreated } from './features'
@@ -7,6 +13,7 @@ import { loadPage, pagePreferences } from './pages'
 import { showMainAfterCapture } from './screenshot'
 import { isMac, isWindows } from './system'
 import { isTextTranslateOpen } from './text-translate-window'
+import { withinReach } from './window-habits'
 import { mainWindow, sendTo, setMainWindow } from './windows'
 
 const look: BrowserWindowConstructorOptions = isMac
@@ -61,14 +68,29 @@ export function serveWindowControls() {
   })
 }
 
+/**
+ * Where it lay before it filled the screen of Windows. Electron tells the state of a transparent window by its
+ * size there, which is a pixel off at many display scales, and then never makes it small again.
+ */
+let smallBounds: Rectangle | undefined
+
 /** On macOS the system's own buttons fill it by full screen. */
 function fillsScreen(window: BrowserWindow | undefined) {
+  if (isWindows) return smallBounds !== undefined
   return !!window && (window.isMaximized() || (isMac && window.isFullScreen()))
 }
 
 function toggleMaximized(window: BrowserWindow | undefined) {
-  if (window?.isMaximized()) window.unmaximize()
-  else window?.maximize()
+  if (!window) return
+  if (isWindows) {
+    const bounds = window.getBounds()
+    window.setBounds(
+      smallBounds ? withinReach(smallBounds) : screen.getDisplayMatching(bounds).workArea,
+    )
+    smallBounds = smallBounds ? undefined : bounds
+    sendTo(window, 'window.onMaximizedChange', fillsScreen(window))
+  } else if (window.isMaximized()) window.unmaximize()
+  else window.maximize()
 }
 
 /** What the system makes of a double click on a title bar; the lowest four bits are its own. */
@@ -83,6 +105,6 @@ function maximizeByTitle(window: BrowserWindow) {
   })
   // Dragged away at its full size, it could never be made small again.
   window.on('will-move', event => {
-    if (window.isMaximized()) event.preventDefault()
+    if (fillsScreen(window)) event.preventDefault()
   })
 }
