@@ -4,8 +4,9 @@ import { eventToAccelerator, formatForDisplay } from './accelerators'
 
 afterEach(() => vi.unstubAllGlobals())
 
-const press = (key: string, held = '') => ({
+const press = (key: string, held = '', code = '') => ({
   key,
+  code,
   ctrlKey: held.includes('C'),
   metaKey: held.includes('M'),
   altKey: held.includes('A'),
@@ -25,8 +26,22 @@ it.each([
   ['ArrowUp', 'C', 'Control+Up'],
   ['Home', 'C', undefined],
   ['Tab', 'S', 'Shift+Tab'],
-])('the key %s with %s held is the combination %s', (key, held, expected) =>
-  expect(eventToAccelerator(press(key, held))).toBe(expected),
+  ['ы', 'CA', 'Control+Alt+S', 'KeyS'],
+  ['é', 'C', 'Control+2', 'Digit2'],
+])('the key %s with %s held is the combination %s', (key, held, expected, code?: string) =>
+  expect(eventToAccelerator(press(key, held, code))).toBe(expected),
+)
+
+it.each([
+  ['ß', 'KeyS', 'Alt+S'],
+  ['@', 'KeyL', 'Alt+L'],
+  ['Dead', 'KeyE', 'Alt+E'],
+])(
+  'the character %s of a key with Option is the combination of its place',
+  (key, code, expected) => {
+    vi.stubGlobal('navigator', { userAgent: 'Macintosh' })
+    expect(eventToAccelerator(press(key, 'A', code))).toBe(expected)
+  },
 )
 
 it.each([

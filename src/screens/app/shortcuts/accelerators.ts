@@ -22,7 +22,7 @@ export function getDefaultShortcuts(): Shortcuts {
   }
 }
 
-type Press = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
+type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
 
 const SPECIAL_KEY_MAP: Readonly<Record<string, string>> = {
   ArrowUp: 'Up',
@@ -41,7 +41,11 @@ const SPECIAL_KEY_MAP: Readonly<Record<string, string>> = {
 const isFunctionKey = (key: string) => /^F\d{1,2}$/.test(key)
 
 /** Nothing for modifiers, and for keys that can't be part of a combination. */
-function nameOf(key: string) {
+function nameOf({ key, code, altKey }: Press) {
+  // With Option, and on layouts without Latin letters, it gives a character that no system registers.
+  const isForeign = key > '~' || key === 'Dead' || (altKey && isMac())
+  const place = isForeign && /^(?:Key|Digit)(.)$/.exec(code)?.[1]
+  if (place) return place
   if (/^[a-z]$/i.test(key)) return key.toUpperCase()
   if (isFunctionKey(key)) return key
   return SPECIAL_KEY_MAP[key] ?? (key.length === 1 ? key : undefined)
@@ -58,7 +62,7 @@ export const hasModifier = (press: Press) => modifiersOf(press).length > 0
 
 /** The combination that is held; nothing while it is none: only a function key may stand alone. */
 export function eventToAccelerator(press: Press) {
-  const key = nameOf(press.key)
+  const key = nameOf(press)
   if (!key || !(hasModifier(press) || isFunctionKey(key))) return
   return [...modifiersOf(press), key].join('+')
 }
