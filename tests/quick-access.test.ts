@@ -188,6 +188,15 @@ it('offers its actions beside the floating ball', async () => {
   await main.getByRole('menuitem', { name: 'Enable Floating Ball' }).click()
   await app.window('floating-ball')
   expect(await place()).toMatchObject({ x: first.x + 8, y: first.y - 100 })
+
+  // Its display is unplugged.
+  await app.shell.displays([
+    { id: 2, bounds: { x: 0, y: 0, width: 1200, height: 600 }, scaleFactor: 1 },
+  ])
+  const { width, height } = first
+  await until(async () =>
+    expect(await place()).toMatchObject({ x: 1200 - 8 - width, y: 600 + 2 - height }),
+  )
 })
 
 it('starts, pauses and ends an interpretation from the panel and by shortcuts', async () => {

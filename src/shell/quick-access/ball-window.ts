@@ -1,5 +1,5 @@
 /** The small ball above all other windows, and how it is dragged. */
-import { type BrowserWindow, type Point, screen } from 'electron'
+import { type BrowserWindow, type Display, type Point, screen } from 'electron'
 import { openBareWindow } from '../bare-window'
 import { reloadCrashedPage } from '../crashed-page'
 import { contains } from '../geometry'
@@ -60,9 +60,17 @@ export function drag({ dx, dy }: { dx: number; dy: number }) {
 
 export function endDrag() {
   origin = undefined
+  moveInto(screen.getDisplayNearestPoint(screen.getCursorScreenPoint()))
+}
+
+/** After its display has been taken away, or has become smaller. */
+export function bringBallBack() {
+  if (window) moveInto(screen.getDisplayMatching(window.getBounds()))
+}
+
+function moveInto({ workArea }: Display) {
   const position = ballPosition()
   if (!position) return
-  const { workArea } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint())
   const { x, y } = snap(position, workArea)
   if (x !== position.x || y !== position.y) moveTo({ x, y })
 }

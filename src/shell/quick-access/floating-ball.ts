@@ -1,5 +1,5 @@
 /** The ball that floats above all windows on Windows; a click on it opens a panel of quick actions. */
-import { app, type Point } from 'electron'
+import { app, type Point, screen } from 'electron'
 import { toAppLanguage } from '@/common/app-language'
 import type { AppLanguage, SimultaneousStatus } from '../bridge/contract'
 import { serve } from '../bridge/serve'
@@ -9,7 +9,7 @@ import { askMainPage } from '../main-page'
 import { bringForward, broadcast, mainWindow } from '../windows'
 import type { QuickAccess } from '.'
 import { invokeAction } from './actions'
-import { closeBall, drag, endDrag, openBall, startDrag } from './ball-window'
+import { bringBallBack, closeBall, drag, endDrag, openBall, startDrag } from './ball-window'
 import {
   closePanel,
   hidePanel,
@@ -54,6 +54,8 @@ export const floatingBall: QuickAccess = {
     language = toAppLanguage(app.getSystemLocale())
     config = file.read()
     serveFloatingBall()
+    screen.on('display-removed', bringBallBack)
+    screen.on('display-metrics-changed', bringBallBack)
     // The main window comes first.
     mainWindow()?.once('show', openWindows)
   },
