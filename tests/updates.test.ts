@@ -82,8 +82,6 @@ it('downloads an update, also right after a cancel, and installs it only with th
   expect((await app.shell.opened()).paths).toEqual([])
 
   signedBy('Local publisher')
-  rmSync(installer)
-  await button('Install Now').click()
   await button('Retry').click()
   await button('Install Now').click()
   await expect.poll(async () => (await app.shell.opened()).paths).toEqual([installer])

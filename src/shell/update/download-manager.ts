@@ -143,14 +143,14 @@ export class DownloadManager {
     const status = this.downloadStatus
     if (status.state !== 'completed') throw new Error('No completed download to install')
     const { filePath } = status.result
-    await checkInstallerFile(status.result).catch(error => {
+    const check = checkInstallerFile(status.result).then(() => verifyInstaller(filePath))
+    await check.catch(error => {
       // Unless another program holds it at the moment, it has to be downloaded again.
       if (!error.code && this.downloadStatus === status) this.fail(mapNetworkError(error))
       throw error
     })
     if (!isWindows && !isMac) return
 
-    await verifyInstaller(filePath)
     // A new download may have put another file there meanwhile.
     if (this.downloadStatus !== status) throw new Error('No completed download to install')
     const problem = await shell.openPath(filePath)
