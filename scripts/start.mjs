@@ -41,14 +41,13 @@ async function startWithService() {
     HOST_CHROMIUM_FLAGS: [process.env.HOST_CHROMIUM_FLAGS, trust].filter(Boolean).join(' '),
   }
   const application = startApplication(env, [trust])
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
-    process.on(signal, () => {
-      application.kill(signal)
-      // The second one doesn't wait for a page that asks its user.
-      setTimeout(() => application.kill(signal), 5000).unref()
-    })
-  }
-  application.once('exit', () => service.kill())
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => leave(application))
+  application.once('exit', () => leave(service))
+}
+
+/** Left alone, both end in order; a signal would cut them off on Windows. */
+function leave(child) {
+  if (child.connected) child.disconnect()
 }
 
 function startApplication(env, switches = []) {

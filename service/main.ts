@@ -25,6 +25,8 @@ async function main() {
   process.send?.({ origin, certificate })
   process.once('disconnect', end)
   process.once('SIGTERM', end)
+  // On Windows the terminal's Ctrl+C comes here too, while the application still has something to save.
+  if (process.send) process.on('SIGINT', () => {})
 }
 
 main().catch(error => {

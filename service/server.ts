@@ -92,7 +92,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     server.listen(port, '127.0.0.1', resolve)
   })
   const { port: listening } = server.address() as AddressInfo
-  const origin = `https://localhost:${listening}`
+  // By its name Windows would look for it elsewhere first, and wait.
+  const origin = `https://127.0.0.1:${listening}`
 
   const nonces = new UsedNonces()
   const gate = { accounts: new Accounts(store), nonces }

@@ -18,7 +18,7 @@ it('shows a navigation of its own in a plain browser, which leads to the other s
     ],
   })
   const context = await browser.newContext({ locale: 'en-US' })
-  await context.addInitScript(`globalThis.localServiceHost = 'localhost:${service.port}'`)
+  await context.addInitScript(`globalThis.localServiceHost = '127.0.0.1:${service.port}'`)
   const page = await context.newPage()
   await page.goto(`${site.resolvedUrls?.local[0]}main.html`)
 

@@ -90,7 +90,7 @@ async function install(
   { desktop } = { desktop: true },
 ) {
   const context = await browser.newContext({ locale: 'zh-CN' })
-  await context.addInitScript(`globalThis.localServiceHost = 'localhost:${service.port}'`)
+  await context.addInitScript(`globalThis.localServiceHost = '127.0.0.1:${service.port}'`)
   if (desktop) await context.addInitScript(standInShell)
   const url = site.resolvedUrls?.local[0] ?? ''
   return { context, openWindow: () => openWindow(context, url), close: () => context.close() }

@@ -9,7 +9,7 @@ import { version } from '../../package.json'
 
 declare const __BUILD_ENV__: Partial<Record<string, string>> | undefined
 
-const LOCAL_SERVICE = 'localhost:18443'
+const LOCAL_SERVICE = '127.0.0.1:18443'
 
 /** What a deployment needn't set. */
 const defaults = {
@@ -76,7 +76,7 @@ const localSettings = {
   COLLECTOR_APPID_MAC: 'D00000000a',
   COLLECTOR_APPID_WINDOWS: 'D00000000b',
   /** Hosts that updates may come from, separated by commas. */
-  UPDATE_ALLOWED_DOMAINS: 'localhost',
+  UPDATE_ALLOWED_DOMAINS: '127.0.0.1, localhost',
   /**
    * Publisher that must have signed an installer, as its certificate says: on macOS "Name (TEAM)", where the
    * disk image itself has to be signed too.

@@ -53,7 +53,7 @@ it.each([
   ['a sixth redirect', redirected(6, file), 'DOWNLOAD_ERROR', /^Too many redirects$/],
   ['another status', '/files/none', 'DOWNLOAD_ERROR', /^HTTP 404$/],
   ['an unencrypted redirect', redirected(1, 'http://localhost/a.exe'), 'DOWNLOAD_ERROR', /http:/],
-  ['a redirect to a foreign host', redirected(2, 'https://127.0.0.1/a.exe'), 'FORBIDDEN_URL', /./],
+  ['a redirect to a foreign host', redirected(2, 'https://127.0.0.2/a.exe'), 'FORBIDDEN_URL', /./],
   ['a host that only ends alike', 'https://notlocalhost/a.exe', 'FORBIDDEN_URL', /./],
   ['an early end', `${file}?cut=100000`, 'CONNECTION_RESET', /./],
   ['silence', `${file}?stall=100000`, 'TIMEOUT', /./],
