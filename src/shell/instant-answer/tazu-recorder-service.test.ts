@@ -8,6 +8,8 @@ interface Connection extends SocketEvents {
   /** Bytes that the network has not taken. */
   unsent: number
   isClosed: boolean
+  /** Whether the service confirms that it is closed. */
+  isAlive: boolean
 }
 
 const connections = vi.hoisted(() => [] as Connection[])
@@ -29,7 +31,13 @@ vi.mock('../sound-capture', () => ({
 vi.mock('../socket', async original => ({
   ...(await original<object>()),
   openSocket(_url: string, events: SocketEvents) {
-    const connection: Connection = { ...events, sent: [], unsent: 0, isClosed: false }
+    const connection: Connection = {
+      ...events,
+      sent: [],
+      unsent: 0,
+      isClosed: false,
+      isAlive: true,
+    }
     connections.push(connection)
     return {
       isOpen: true,
@@ -40,6 +48,7 @@ vi.mock('../socket', async original => ({
       letGo: () => {
         connection.isClosed = true
       },
+      close: async () => connection.isAlive,
     }
   },
 }))
@@ -108,22 +117,22 @@ it('sends all sound in numbered frames, over a pause, and says when it ends', as
   tell(connection, { type: 'session_ended' })
   await vi.advanceTimersByTimeAsync(50)
   expect(await stopped).toEqual(Array(2).fill({ success: true, isSaved: true }))
-  expect(sentOn(connection)).toEqual([[2565, 0], [2565, 1], [645, 2], 'ping', 'end'])
+  expect(sentOn(connection)).toEqual([[2565, 0], [2565, 1], [645, 2], 'end'])
   expect(connection.isClosed).toBe(true)
   expect(events).toEqual(['recording', 'paused', 'recording', 'stopped', 'session_ended'])
 })
 
-it('gives a slow line its time, and takes a session for saved only on a line that answers', async () => {
+it('gives a slow line its time, and takes a session for saved only where the end is confirmed', async () => {
   const slow = start()
   slow.unsent = 30_000
   const saved = recorder.stopRecording()
   for (; slow.unsent > 0; slow.unsent -= 5000) await vi.advanceTimersByTimeAsync(7000)
   expect(slow.isClosed).toBe(false)
-  tell(slow, { type: 'pong' })
   await vi.advanceTimersByTimeAsync(300)
   expect(await saved).toEqual({ success: true, isSaved: true })
 
   const dead = start()
+  dead.isAlive = false
   const lost = recorder.stopRecording()
   await vi.advanceTimersByTimeAsync(10_000)
   expect(await lost).toEqual({ success: true, isSaved: false })
@@ -193,7 +202,6 @@ it('keeps a session that it can not end, so that the next try can', async () => 
   const stopped = recorder.stopRecording()
   await vi.advanceTimersByTimeAsync(0)
   expect(events).toEqual(['recording', 'paused', 'stopped'])
-  tell(connection, { type: 'pong' })
   await vi.advanceTimersByTimeAsync(300)
   expect(await stopped).toEqual({ success: true, isSaved: true })
 })

@@ -5,7 +5,7 @@
 import { messageOf } from '@/common/error-message'
 import type { TazuError, TazuLanguage } from '../bridge/contract'
 import { type LostConnection, openSocket, type Socket } from '../socket'
-import { wait } from '../waiting'
+import { until } from '../waiting'
 import { tazuLog } from './answer-log'
 import { describeEvent, readServerEvent, type TazuServerEvent } from './server-event'
 
@@ -15,11 +15,10 @@ const HEAD_BYTES = 5
 const FRAME_PAYLOAD_BYTES = 2560
 const PING_INTERVAL = 20_000
 const CONNECT_LIMIT = 10_000
-/** How long a connection may show no sign of life before the end is left unconfirmed. */
-const SILENCE_LIMIT = 8000
-/** The same where the service has all the sound already, and only its word on the end is missing. */
-const SILENCE_LIMIT_SAVED = 200
-const POLL_INTERVAL = 50
+/** A line that has taken nothing for so long at the end is given up. */
+const STALL_LIMIT = 8000
+/** The service may have a word on the end. */
+const LAST_WORD_LIMIT = 200
 
 type TazuControlMessage =
   | { type: 'ping'; ts: number }
@@ -41,10 +40,7 @@ export class TazuWsClient {
   #socket: Socket | undefined
   #isConnected = false
   #closing: Promise<boolean> | undefined
-  /** Pings that the service has not answered: it takes everything in its order. */
-  #unansweredPings = 0
   #hasEnded = false
-  #lastSign = 0
   #seq = 0
   #pending: Uint8Array = new Uint8Array()
   #ping: NodeJS.Timeout | undefined
@@ -130,34 +126,26 @@ export class TazuWsClient {
     return isSaved
   }
 
-  /** Sends what is left, and waits as long as the network takes it or the service answers. */
+  /** Sends what is left, and gives a slow line its time as long as it takes anything. */
   async #finish() {
     if (this.#pending.length > 0) this.#sendFrame(this.#pending)
     this.#pending = new Uint8Array()
-    this.#sendPing()
     this.#sendControl({ type: 'end' })
-    const isAnswered = () => this.#unansweredPings === 0
-    let unsent = Number.POSITIVE_INFINITY
-    while (this.#isConnected && !this.#hasEnded) {
-      const left = this.#socket?.unsent ?? 0
-      if (left < unsent) this.#lastSign = performance.now()
-      unsent = left
-      const patience = isAnswered() ? SILENCE_LIMIT_SAVED : SILENCE_LIMIT
-      if (performance.now() - this.#lastSign > patience) break
-      await wait(POLL_INTERVAL)
+    const socket = this.#socket!
+    const isOver = () => this.#hasEnded || !this.#isConnected
+    while (!isOver() && socket.unsent > 0) {
+      const left = socket.unsent
+      if (!(await until(() => isOver() || socket.unsent < left, STALL_LIMIT))) return false
     }
-    return this.#hasEnded || isAnswered()
+    await until(isOver, LAST_WORD_LIMIT)
+    return isOver() ? this.#hasEnded : socket.close()
   }
 
   #begin() {
     tazuLog('ws_open')
     this.#isConnected = true
-    this.#ping = setInterval(() => this.#sendPing(), PING_INTERVAL)
-  }
-
-  #sendPing() {
-    this.#unansweredPings += 1
-    this.#sendControl({ type: 'ping', ts: Date.now() })
+    const ping = () => this.#sendControl({ type: 'ping', ts: Date.now() })
+    this.#ping = setInterval(ping, PING_INTERVAL)
   }
 
   #lose({ message, code, reason }: LostConnection) {
@@ -178,8 +166,6 @@ export class TazuWsClient {
     const event = readServerEvent(bytes)
     if (!event) return
     tazuLog('ws_message', describeEvent(event))
-    this.#lastSign = performance.now()
-    if (event.type === 'pong') this.#unansweredPings -= 1
     if (event.type === 'session_ended') this.#hasEnded = true
     if (event.type === 'error') this.options.onError(event.content)
     else this.options.onEvent(event)
