@@ -347,6 +347,15 @@ describe('PDF tools', () => {
     await page.keyboard.press('Escape')
     await page.mouse.up()
     expect(await order()).toEqual(['a.pdf', 'b.pdf'])
+    // Let go above the list, a file returns, and the next click arrives.
+    const { x, y } = (await page.locator('.drag-handle').first().boundingBox())!
+    await page.mouse.move(x + 10, y + 10)
+    await page.mouse.down()
+    await page.mouse.move(x + 10, y - 60, { steps: 5 })
+    await page.mouse.up()
+    expect(await order()).toEqual(['a.pdf', 'b.pdf'])
+    await page.getByRole('checkbox', { name: 'a.pdf' }).setChecked(false, { force: true })
+    await page.getByRole('checkbox', { name: 'a.pdf' }).setChecked(true, { force: true })
     // On a busy machine the list may still be moving back.
     await until(async () => {
       await dragSecondToTop()
@@ -400,6 +409,25 @@ describe('PDF tools', () => {
       ['long_1-3.pdf', ['p1', 'p2', 'p3']],
       ['long_5-5.pdf', ['p5']],
     ])
+  })
+
+  it('ask for a login that has expired before files are picked or handed over', async () => {
+    await open('/format-convert')
+    await page.getByRole('tab', { name: 'PDF Merge' }).click()
+    const content = await marked('a', 1)
+    await drop(['a.pdf', 'b.pdf'].map(name => ({ name, content })))
+    await until(async () => expect(await page.getByText('Uploaded').count()).toBe(2))
+    const user = await store<{ expire(): void }>(page, 'userLogin')
+    await user.evaluate(user => user.expire())
+    let choices = 0
+    page.on('filechooser', () => choices++)
+    for (const name of ['Click/Drag to upload', 'Merge']) {
+      await button(name).click()
+      await page.getByRole('dialog').waitFor()
+      await page.keyboard.press('Escape')
+      await page.getByRole('dialog').waitFor({ state: 'detached' })
+    }
+    expect(choices).toBe(0)
   })
 
   it('forget the records of a user who signs out while they load', async () => {

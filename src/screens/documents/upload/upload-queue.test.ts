@@ -12,6 +12,8 @@ vi.mock('../../foundation/toast', () => ({ toast: { warning: vi.fn() } }))
 /** The requests under way, each to be ended by the test. */
 let requests: { name: string; signal: AbortSignal; end: (code?: string) => void }[]
 
+const onRefused = vi.fn()
+
 async function begin(names: string[]) {
   const queue = useUploadQueue({
     MAX_FILES: 5,
@@ -20,6 +22,7 @@ async function begin(names: string[]) {
     isAllowed: () => true,
     timeout: 1000,
     refusals: [['count', 'docTranslate.uploadCountLimit']],
+    onRefused,
     send(form) {
       const { name } = form.get('file') as File
       const abortController = new AbortController()
@@ -62,13 +65,14 @@ it('gives the place of a removed upload to the next file once its request has en
   expect(queue.selectedPages.value).toBe(0)
 })
 
-it('begins no upload any more once its page has gone', async () => {
+it('begins no upload any more, and tells of no refusal, once its page has gone', async () => {
   const scope = effectScope()
   await scope.run(() => begin(['a', 'b', 'c']))
   scope.stop()
-  for (const { end } of requests) end()
+  for (const { end } of requests) end('400010')
   await settled()
   expect(sent()).toEqual(['a', 'b'])
+  expect(onRefused).not.toHaveBeenCalled()
 })
 
 it('ends every upload with the login', async () => {
