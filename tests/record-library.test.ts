@@ -110,6 +110,16 @@ describe('the list', () => {
     expect(await offset).toBe(0)
   })
 
+  it('takes the open menu of a filter away as soon as it moves', async () => {
+    addRecords(30)
+    await open()
+    await page.getByRole('combobox').first().click()
+    await page.getByRole('option', { name: 'Last Week' }).waitFor()
+    await page.mouse.move(400, 400)
+    await page.mouse.wheel(0, 3)
+    await page.getByRole('option').first().waitFor({ state: 'detached' })
+  })
+
   it('fills a very tall window, and fills up again without gaps or doubles when records go', async () => {
     addRecords(130)
     await open()
@@ -348,6 +358,19 @@ describe('a bookmark', () => {
     await star('2', 'Bookmark').waitFor()
     expect(asked('createFavorRecord')).toHaveLength(1)
   })
+})
+
+it('shows what is left when a deletion whose answer was lost is given up', async () => {
+  addRecords(2)
+  await open()
+  app.service.next(`${API}/deleteRecordById`, { drop: 'after' })
+  await card('1').getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await button('Confirm Deletion').click()
+  await message('Network error')
+  await button('Cancel').click()
+  await card('1').waitFor({ state: 'detached' })
+  await card('2').waitFor()
 })
 
 it.each([

@@ -61,14 +61,14 @@ export function useRecordActions({ place, record: shown }: RecordHost) {
 
   async function confirmDialog() {
     const record = asked
-    if (!record) return
+    if (!record) return undefined
     const type = dialogType.value
     if (type === 'uncollect') {
       reportBookmark('withdrawbookmark', store.activePlatform, place, record)
     } else if (place === 'detail' && record.scene === 'ai-simul') {
       reportLibraryEvent('click_AVantra_delete_webdetail')
     }
-    await takeOut(record, type)
+    return takeOut(record, type)
   }
 
   async function takeOut(record: TranslationRecord, type: 'delete' | 'uncollect') {
@@ -81,6 +81,7 @@ export function useRecordActions({ place, record: shown }: RecordHost) {
     const present = shown()
     const isGone = outcome === 'done' && present && store.identityOf(present) === identity
     if (place === 'detail' && isGone) store.closeCardDrawer()
+    return outcome
   }
 
   return {
