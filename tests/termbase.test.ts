@@ -411,7 +411,7 @@ describe('the editor', () => {
     expect(stored('断')).toHaveLength(1)
   })
 
-  it('gives the list what was typed last, to be counted, exported and deleted', async () => {
+  it('gives the list what was typed last, to be counted and exported, and names there what is lost', async () => {
     await openBase('列', [['一', 'one']])
     const inList = async (action: string) => {
       await page.getByRole('row', { name: '列' }).getByRole('button').last().click()
@@ -433,14 +433,10 @@ describe('the editor', () => {
     await button('Add Term Pair').click()
     await page.keyboard.type('合同')
     await button('Back').click()
-    await message('Network error')
-    const isKept = () =>
-      page.evaluate(() => JSON.stringify(localStorage).includes('termbase-unsent'))
-    expect(await isKept()).toBe(true)
+    await message('合同: Network error')
     await inList('Delete')
     await button('Confirm Deletion').click()
     await message('Deletion Successful')
-    expect(await isKept()).toBe(false)
   })
 
   it('says in plain words that its workbook has no place on the disk', async () => {

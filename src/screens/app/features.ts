@@ -50,8 +50,8 @@ export interface Feature {
  * the earbuds may need ten seconds for its end.
  */
 const STOP_LIMIT = 12_000
-/** What has been typed is kept on the disk, and can be stored later. */
-const SAVE_LIMIT = 2000
+/** Time for a new term that a slow service has yet to translate and to store. */
+const SAVE_LIMIT = 5000
 
 const modules = import.meta.glob<Feature>('../*/feature.ts', { import: 'default' })
 

@@ -1,8 +1,8 @@
+import type { TerminologyBase } from '../foundation/api/termbases'
 import { showFailure } from '../foundation/failure'
 import { useI18nMessageGlobal } from '../foundation/locales'
-import { RefusalError } from '../foundation/request'
-import { toast, untilClosed } from '../foundation/toast'
-import type { TermTexts } from './editor/terms'
+import { type ApiReply, dataOf, RefusalError } from '../foundation/request'
+import { type ToastOptions, toast } from '../foundation/toast'
 
 /** The codes with which the termbase service refuses. */
 export const DATA_ERROR = '101003'
@@ -27,6 +27,7 @@ export interface Message {
 export type Refusals = Partial<Record<string, Message>>
 
 export const dataError: Message = { type: 'error', text: 'common.dataErrorWarn' }
+export const networkError: Message = { type: 'error', text: 'common.networkErrorWarn' }
 
 export const warning = (text: string, values?: Record<string, unknown>): Message => ({
   type: 'warning',
@@ -38,14 +39,20 @@ export function tell({ type, text, values }: Message) {
   toast[type](useI18nMessageGlobal().globalLocaleMsg(text, values))
 }
 
-/** The service has no place any more for these texts: the user reads them once again. */
-export function tellLost(terms: TermTexts[]) {
-  if (terms.length === 0) return
-  const texts = terms.map(({ srcText, targetText }) =>
-    [srcText, targetText].filter(Boolean).join(' – '),
-  )
-  const { globalLocaleMsg } = useI18nMessageGlobal()
-  toast.error(`${globalLocaleMsg(dataError.text)}: ${texts.join(', ')}`, untilClosed)
+/** By the message that they share. */
+const unstored = new Map<string, string[]>()
+
+/** Names a text that could not be stored, since the user may be elsewhere by then; those that fail at once together. */
+export function tellUnstored({ type, text, values }: Message, lost: string, options: ToastOptions) {
+  const message = useI18nMessageGlobal().globalLocaleMsg(text, values)
+  const others = unstored.get(message)
+  if (others) return void others.push(lost)
+  const texts = [lost]
+  unstored.set(message, texts)
+  setTimeout(() => {
+    unstored.delete(message)
+    toast[type](`${texts.join(', ')}: ${message}`, options)
+  })
 }
 
 export const isRefusal = (error: unknown, code: string) =>
@@ -60,4 +67,11 @@ export function tellFailure(error: unknown, refusals: Refusals = {}) {
   const message = refusals[error.code]
   if (message) tell(message)
   else showFailure()
+}
+
+/** The termbase that a reply describes; without one it is as good as none. */
+export function baseOf(reply: ApiReply<TerminologyBase | null>) {
+  const base = dataOf(reply)
+  if (!base) throw new Error()
+  return base
 }

@@ -1,4 +1,4 @@
-import { type ApiReply, type PagedReply, request } from '../request'
+import { type ApiReply, type PagedReply, type RequestOptions, request } from '../request'
 import type { UploadOptions } from './documents'
 
 /** The service sends ids as text or as number; they go back as they came. */
@@ -91,8 +91,14 @@ export interface HotwordImport extends InGlossary {
 
 const UPLOAD_TIMEOUT = 120_000
 
-const post = <Reply extends ApiReply>(path: string, data: object, options?: UploadOptions) =>
-  request<Reply>({ ...options, url: `/business/v1/doc/${path}`, method: 'post', data })
+/** For changes whose failure is told with the text that is lost. */
+type Quiet = Pick<RequestOptions, 'quiet'>
+
+const post = <Reply extends ApiReply>(
+  path: string,
+  data: object,
+  options?: UploadOptions & Quiet,
+) => request<Reply>({ ...options, url: `/business/v1/doc/${path}`, method: 'post', data })
 
 const upload =
   <Data>(path: string) =>
@@ -127,8 +133,8 @@ export const deleteHotwordBases = (data: { baseIds: Identifier[] }) =>
   post('batchDeleteHotwordBases', data)
 
 /** Every term, or those that match the keyword. */
-export const exportHotwordBase = (data: InGlossary & { keyword?: string }) =>
-  post<ApiReply<TermPair[]>>('exportHotwordBase', data)
+export const exportHotwordBase = (data: InGlossary & { keyword?: string }, options?: Quiet) =>
+  post<ApiReply<TermPair[]>>('exportHotwordBase', data, options)
 
 export const getHotwordBaseDetailInfo = (data: { baseId: Identifier }) =>
   post<ApiReply<TerminologyBase>>('queryHotwordBase', data)
@@ -141,8 +147,8 @@ export const updateHotwordBaseInfo = (data: { baseId: Identifier; name: string }
 
 export const submitHotwordImport = (data: HotwordImport) => post('submitHotwordImport', data)
 
-export const addHotwordContent = (data: InGlossary & NewTerm) =>
-  post<ApiReply<TermPair>>('addHotwordContent', data)
+export const addHotwordContent = (data: InGlossary & NewTerm, options?: Quiet) =>
+  post<ApiReply<TermPair>>('addHotwordContent', data, options)
 
-export const updateHotwordContent = (data: InGlossary & TermPair) =>
-  post('updateHotwordContent', data)
+export const updateHotwordContent = (data: InGlossary & TermPair, options?: Quiet) =>
+  post('updateHotwordContent', data, options)

@@ -1,13 +1,41 @@
 import { onScopeDispose, ref } from 'vue'
-import { tell, warning } from '../replies'
+import { RefusalError } from '../../foundation/request'
+import { untilClosed } from '../../foundation/toast'
+import { isFrozen, isManaged } from '../kinds'
+import {
+  DATA_ERROR,
+  dataError,
+  FULL,
+  isOperationManaged,
+  isRefusal,
+  type Message,
+  NOT_COMPLIANT,
+  networkError,
+  OPERATION_MANAGED,
+  REPEATED,
+  type Refusals,
+  TOO_LONG,
+  tell,
+  tellUnstored,
+  warning,
+} from '../replies'
 import type { TerminologyBaseDetail } from './detail-model'
 import { validateSpecialTerm } from './device-rules'
-import type { Column, TermRow, TermTexts } from './terms'
+import type { Column, Glossary, TermRow } from './terms'
+import { TerminologyTranslationError } from './translation-client'
 
 const SHORT_MARK = 1000
 const RULE_MARK = 3000
 
-/** The cells that show for a while that something is wrong with them. */
+const translationRefusals: Refusals = {
+  '000014': { type: 'error', text: 'textTranslate.sensitiveError' },
+  '020002': { type: 'error', text: 'textTranslate.langNotSupport' },
+}
+
+export const repeatWarning = ({ glossaryType }: Glossary) =>
+  warning(glossaryType === 'IAT' ? 'recognitionTerminologyRepeatWarn' : 'terminologyRepeatWarn')
+
+/** Shows what is wrong with the text of a cell. */
 export function useCellErrors(model: TerminologyBaseDetail) {
   const marks = ref(new Map<string, ReturnType<typeof setTimeout>>())
   const keyOf = ({ key }: TermRow, column: Column) => `${key}-${column}`
@@ -17,7 +45,7 @@ export function useCellErrors(model: TerminologyBaseDetail) {
     marks.value.delete(keyOf(row, column))
   }
 
-  function mark(row: TermRow, column: Column, time = SHORT_MARK) {
+  function markError(row: TermRow, column: Column, time = SHORT_MARK) {
     clearMark(row, column)
     marks.value.set(
       keyOf(row, column),
@@ -25,35 +53,54 @@ export function useCellErrors(model: TerminologyBaseDetail) {
     )
   }
 
-  const isMarked = (row: TermRow, column: Column) => marks.value.has(keyOf(row, column))
+  const isMarked = (row: TermRow, column: Column) =>
+    row.isFailed === true || marks.value.has(keyOf(row, column))
 
-  /** Takes back a text that could not be stored, unless the user has typed on. */
-  function restore(row: TermRow, column: Column, refused = row[column]) {
-    if (row[column] !== refused) return
-    row[column] = model.cacheContentList.get(row.contentId)?.[column] ?? ''
-    mark(row, column)
+  /** The rule of translator devices that a text breaks, where they count. */
+  function brokenRule(row: TermRow, column: Column) {
+    if (!model.baseDetail.value.transDeviceSpecial) return undefined
+    const rule = validateSpecialTerm(row[column], column)
+    return rule && warning(rule)
   }
-
-  /** The key of the message about the rule of translator devices that a text breaks, where they count. */
-  const brokenRule = (texts: TermTexts, column: Column) =>
-    model.baseDetail.value.transDeviceSpecial
-      ? validateSpecialTerm(texts[column], column)
-      : undefined
 
   /** Whether a text keeps the rules; if it doesn't, the user is told. */
   function validateCell(row: TermRow, column: Column) {
-    const message = brokenRule(row, column)
-    if (!message) {
+    const rule = brokenRule(row, column)
+    if (!rule) {
       clearMark(row, column)
       return true
     }
-    mark(row, column, RULE_MARK)
-    tell(warning(message))
+    markError(row, column, RULE_MARK)
+    tell(rule)
     return false
   }
 
+  /** Where the row is out of sight, nobody may miss the message. */
+  const showUnstored = (message: Message, row: TermRow, text: string) =>
+    tellUnstored(message, text, model.list.value.includes(row) ? {} : untilClosed)
+
+  /** Says why a text was not stored, and finds out what has become of its termbase. */
+  async function showFailure(error: unknown, glossary: Glossary, row: TermRow, text: string) {
+    if (isOperationManaged(error)) await model.refreshOperationManagedState()
+    if (isRefusal(error, FULL)) await model.loadBaseInfo()
+    const isOnlyFrozen = isFrozen(model.baseDetail.value) && !isManaged(model.baseDetail.value)
+    const refusals: Refusals = {
+      [OPERATION_MANAGED]: warning(
+        isOnlyFrozen ? 'frozenReadOnlyTip' : 'operationManagedReadOnlyTip',
+      ),
+      [NOT_COMPLIANT]: warning('terminologySensitiveWarn'),
+      [REPEATED]: repeatWarning(glossary),
+      [TOO_LONG]: warning('characterCountLimitWarn'),
+      [FULL]: model.fullWarning(),
+      [DATA_ERROR]: dataError,
+      ...translationRefusals,
+    }
+    const hasCode = error instanceof RefusalError || error instanceof TerminologyTranslationError
+    showUnstored((hasCode && refusals[error.code]) || networkError, row, text)
+  }
+
   onScopeDispose(() => marks.value.forEach(clearTimeout))
-  return { mark, isMarked, restore, brokenRule, validateCell }
+  return { markError, isMarked, brokenRule, validateCell, showUnstored, showFailure }
 }
 
 export type CellErrors = ReturnType<typeof useCellErrors>

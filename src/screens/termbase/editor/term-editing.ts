@@ -1,132 +1,95 @@
 import { RefusalError } from '../../foundation/request'
-import { LoadStatus } from '../load-status'
 import { tell, warning } from '../replies'
-import { useBringingBack } from './bringing-back'
+import { useAddRow } from './add-row'
 import { useCellErrors } from './cell-errors'
-import { useKeptRows } from './kept-rows'
-import { type TermEditor, useNewTerms } from './new-terms'
-import { type Column, type Glossary, isNew, type TermRow } from './terms'
+import type { TerminologyBaseDetail } from './detail-model'
+import { type Column, isNew, type TermRow } from './terms'
+import { inTurn } from './turns'
+
+/** The editor, as the editing of its terms needs it. */
+export interface TermEditor {
+  model: TerminologyBaseDetail
+  /** Scrolls a cell into view and lets the user type in it. */
+  focusCell: (row: TermRow, column: Column) => void
+  /** Asks whether a new term may take the place of the stored one with the same source. */
+  openReplaceDialog: () => Promise<boolean>
+}
 
 /** What happens when the user presses Enter in a cell, or leaves it. */
 export function useTermEditing(editor: TermEditor) {
-  const { model, focusCell, isFocused } = editor
-  /** What of each cell is on its way to the service. */
-  const sending = new Map<string, string>()
+  const { model, focusCell } = editor
   const errors = useCellErrors(model)
-  const { restore, validateCell } = errors
-  const kept = useKeptRows(model)
-  const newTerms = useNewTerms(editor, errors, kept)
-  const bringBack = useBringingBack({
-    model,
-    errors,
-    kept,
-    submit: newTerms.submit,
-    save: saveCell,
-  })
+  const { markError, validateCell, showFailure } = errors
+  const addRow = useAddRow(editor, errors)
+  /** The cell in which something has been typed since it was entered. */
+  let typed: { row: TermRow; column: Column } | undefined
 
   function handleInput(row: TermRow, column: Column) {
-    const glossary = model.openGlossary()
-    if (isNew(row)) kept.keep(glossary, row, 'typed')
-    else kept.keepChange(glossary, row, column)
+    typed = { row, column }
+    row.isFailed = false
   }
 
-  const cellOf = (row: TermRow, column: Column) => `${row.key}-${column}`
-  const isUnchanged = (row: TermRow, column: Column) =>
-    !sending.has(cellOf(row, column)) &&
-    row[column] === model.cacheContentList.get(row.contentId)?.[column]
-
-  /** False for a text that is not even sent. */
-  function checkCell(row: TermRow, column: Column) {
-    if (row[column] !== '') return validateCell(row, column)
-    restore(row, column)
-    tell(warning('emptyWarning'))
-    return false
+  function handleEnter(event: KeyboardEvent, row: TermRow, column: Column) {
+    // An input method takes the key for itself.
+    if (model.isBaseReadOnly.value || event.isComposing) return
+    // The service answers later: whoever types quickly is in the next cell by then.
+    if (!isNew(row)) {
+      if (saveCell(row, column)) focusNextCell(row, column)
+    } else if (addRow.submitAddRow(row)) {
+      focusNextCell(row, 'targetText')
+    }
   }
 
-  async function saveCell(
-    glossary: Glossary,
-    row: TermRow,
-    column: Column,
-    onRefused?: () => void,
-  ) {
-    const cell = cellOf(row, column)
+  /** `isInRow`: the user goes on with the other text of the term. */
+  function handleBlur(row: TermRow, column: Column, isInRow = false) {
+    if (model.isBaseReadOnly.value) return
+    if (isNew(row) && (isInRow || row.isFailed)) return
+    typed = undefined
+    if (isNew(row)) addRow.submitAddRow(row)
+    else saveCell(row, column)
+  }
+
+  /** Leaves the cell for the user, who is taken elsewhere. */
+  function saveTyped() {
+    if (typed) handleBlur(typed.row, typed.column)
+  }
+
+  /** Sends a changed text of a stored term; false when the user has to go on with it. */
+  function saveCell(row: TermRow, column: Column) {
     const text = row[column]
-    // Enter moves the focus, and leaving the cell would save it once more.
-    if (sending.get(cell) === text) return
-    sending.set(cell, text)
-    kept.keepChange(glossary, row, column, text)
-    try {
-      const change = { [column]: text }
-      await model.updateTerminologyContent(glossary, row.contentId, change, row)
-      if (model.isSameAccount()) kept.endChange(row, column, text)
-    } catch (error) {
-      restore(row, column, text)
-      if (error instanceof RefusalError) kept.endChange(row, column, text)
-      onRefused?.()
-    } finally {
-      if (sending.get(cell) === text) sending.delete(cell)
+    const glossary = model.openGlossary()
+    if (text === '') {
+      markError(row, column)
+      tell(warning('emptyWarning'))
+    } else if (!validateCell(row, column)) {
+      return false
     }
-  }
+    const former = () => model.cacheContentList.get(row.contentId)
 
-  async function handleEnter(event: KeyboardEvent, row: TermRow, column: Column) {
-    if (model.isBaseReadOnly.value) return
-    // Leaving a cell stores what has been typed since its term was sent.
-    if (newTerms.submissionOf(row)?.sent) return void focusNextCell(row, column)
-    if (isNew(row)) {
-      // The term goes on by itself: whoever types quickly is in the next row before it is stored.
-      if (!newTerms.submit(row, column)) return focusCell(row, column)
-      if (model.hasRoom.value || model.addRow.value !== row) {
-        return void focusNextCell(row, 'targetText')
+    async function change() {
+      const saved = former()
+      // What has been typed since is saved when its cell is left.
+      if (!saved || row[column] !== text) return
+      if (text === '') {
+        row[column] = saved[column]
+      } else if (text !== saved[column] || row.unanswered) {
+        await model.updateTerminologyContent(glossary, row.contentId, { ...saved, [column]: text })
+        row.unanswered = undefined
       }
-      // Whoever types on without looking must not lengthen the last term.
-      tell(model.fullWarning())
-      return (event.target as HTMLElement).blur()
     }
-    const glossary = model.openGlossary()
-    if (isUnchanged(row, column)) return void focusNextCell(row, column)
-    if (!checkCell(row, column)) return focusCell(row, column)
-    // Whoever types quickly is in the next cell before the service has answered.
-    const next = focusNextCell(row, column)
-    void saveCell(glossary, row, column, () => {
-      // Whoever types elsewhere by now must not find himself in this cell.
-      if (!next || !isFocused(next.row, next.column) || next.row[next.column] !== next.text) return
-      newTerms.hideBlank()
-      focusCell(row, column)
-    })
-  }
 
-  async function handleBlur(row: TermRow, column: Column, isComingBack = false) {
-    if (model.isBaseReadOnly.value) return
-    // A new term is half written then, but what changes a stored one is better kept.
-    if (isComingBack && (isNew(row) || row[column] === '')) return
-    const glossary = model.openGlossary()
-    // The row may be sent again while this waits.
-    let submission = newTerms.submissionOf(row)
-    while (submission?.sent) {
-      if (row[column] === submission.sent[column]) return
-      // Nothing else is waited for: the page may be gone with the next moment.
-      kept.keep(glossary, row, 'sent')
-      await submission.end
-      submission = newTerms.submissionOf(row)
+    async function fail(error: unknown) {
+      const saved = former()!
+      if (!(error instanceof RefusalError)) row.unanswered = { ...saved, [column]: text }
+      if (row[column] === text) {
+        row[column] = saved[column]
+        markError(row, column)
+      }
+      await showFailure(error, glossary, row, text)
     }
-    if (isNew(row)) return void newTerms.submit(row, column)
-    if (!isUnchanged(row, column) && checkCell(row, column)) void saveCell(glossary, row, column)
-  }
 
-  /** Settles when the service has whatever has been typed so far; false if it didn't answer. */
-  async function whenSaved() {
-    const sent = model.whenSent()
-    const answers = [await newTerms.whenEnded(), await sent, await model.whenSent()]
-    return !answers.includes(false)
-  }
-
-  /** The same for all that is kept, also what had no answer before. */
-  function saveKept() {
-    if (model.listLoadingStatus.value === LoadStatus.failed) {
-      return kept.of(model.openGlossary()).length === 0
-    }
-    bringBack(true)
-    return whenSaved()
+    inTurn(glossary, row, change, fail)
+    return text !== ''
   }
 
   /** Moves on to the next cell, and after the last one to a new term. */
@@ -134,22 +97,14 @@ export function useTermEditing(editor: TermEditor) {
     const isLastColumn = column === 'targetText' || model.isRecognitionMode.value
     const rows = model.list.value
     const nextRow = isLastColumn ? rows[rows.indexOf(row) + 1] : row
-    if (!nextRow) {
-      newTerms.show()
-      const added = model.addRow.value
-      return added && ({ row: added, column: 'srcText', text: '' } as const)
-    }
-    const nextColumn = isLastColumn ? 'srcText' : 'targetText'
-    focusCell(nextRow, nextColumn)
-    return { row: nextRow, column: nextColumn, text: nextRow[nextColumn] } as const
+    if (nextRow) return focusCell(nextRow, isLastColumn ? 'srcText' : 'targetText')
+    if (model.hasRoom.value) return addRow.showAddRow()
+    tell(model.fullWarning())
+    // Whoever types on without looking must not lengthen the last term.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   }
 
-  /** Whether a text came back that the service may not get as it is. */
-  const isRefused = (row: TermRow, column: Column) =>
-    kept.broughtBack.has(row.key) && errors.brokenRule(row, column) !== undefined
-
-  const isMarked = (row: TermRow, column: Column) =>
-    errors.isMarked(row, column) || newTerms.isLeftBehind(row) || isRefused(row, column)
-
-  return { handleInput, handleEnter, handleBlur, whenSaved, saveKept, isMarked, newTerms, kept }
+  return { ...addRow, handleInput, handleEnter, handleBlur, saveTyped, isMarked: errors.isMarked }
 }
+
+export type TermEditing = ReturnType<typeof useTermEditing>

@@ -3,30 +3,30 @@ import type { GlossaryType, Identifier } from '../../foundation/api/termbases'
 /** Begins what stands for the id of a row in which a new term is typed; the service never sees it. */
 const ADD_ROW = 'addRow'
 
-/** For a new term, or one that has waited since an earlier visit. */
-export function createRow(term?: TermRow): TermRow {
-  const { key, srcText, targetText } = term ?? {
-    key: `${ADD_ROW}-${crypto.randomUUID()}`,
-    srcText: '',
-    targetText: '',
-  }
-  return { key, contentId: key, srcText, targetText }
+export function createAddRow(): TermRow {
+  const key = `${ADD_ROW}-${crypto.randomUUID()}`
+  return { key, contentId: key, ...BLANK }
 }
 
 /** Whether the service hasn't got the term yet. */
 export const isNew = ({ contentId }: Pick<TermRow, 'contentId'>) =>
   `${contentId}`.startsWith(ADD_ROW)
 
-export const isBlank = ({ srcText, targetText }: TermTexts) => srcText === '' && targetText === ''
-
 export const COLUMNS = ['srcText', 'targetText'] as const
 export type Column = (typeof COLUMNS)[number]
 export type TermTexts = Record<Column, string>
+export const BLANK: TermTexts = { srcText: '', targetText: '' }
 
 export interface TermRow extends TermTexts {
   /** Stays when the service gives a new term its id, so that whoever types in the row can go on. */
   key: Identifier
   contentId: Identifier
+  /** While something of it is on its way to the service. */
+  saving?: Promise<void>
+  /** A new term that could not be stored: Enter sends it again. */
+  isFailed?: boolean
+  /** What was sent last without an answer: the service may have it. */
+  unanswered?: TermTexts
 }
 
 /** The list that a term belongs to: a termbase, or one of the two glossaries of a translator device. */
@@ -36,9 +36,6 @@ export interface Glossary {
 }
 
 export const oppositeOf = (column: Column) => (column === 'srcText' ? 'targetText' : 'srcText')
-
-export const isSame = (one: TermTexts, other: TermTexts) =>
-  one.srcText === other.srcText && one.targetText === other.targetText
 
 export const textsOf = ({ srcText, targetText }: TermTexts) => ({ srcText, targetText })
 

@@ -1,31 +1,19 @@
-import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import {
-  decodeFrame,
+  type LengthPrefixedFrame,
   readReply,
   SENSITIVE_CONTENT,
   SUCCESS,
   UNSUPPORTED_LANGUAGE,
 } from '@/common/speech-cloud-frame'
-import {
-  createEnvelope,
-  replaceLogin,
-  type Stamp,
-  StreamedText,
-} from '../../foundation/speech-cloud'
+import { type Stamp, StreamedText, TextService } from '../../foundation/speech-cloud'
 import { useUserStore } from '../../foundation/user-store'
 
-const CONNECT_TIMEOUT = 5000
-const TRANSLATE_TIMEOUT = 8000
-
-/** The messages are for logs; what the user reads depends on the code. */
+/** What the user reads of it depends on the code, which is the service's own or one of the client's. */
 export class TerminologyTranslationError extends Error {
   override name = 'TerminologyTranslationError'
 
-  constructor(
-    message: string,
-    readonly code = 'UNKNOWN',
-  ) {
-    super(message)
+  constructor(readonly code: string) {
+    super(`Terminology translation failed: ${code}`)
   }
 }
 
@@ -35,147 +23,54 @@ interface Term {
   target: string
 }
 
-interface PendingTranslation {
-  envelope: Parameters<typeof replaceLogin>[0]
-  result: StreamedText
-  timer?: ReturnType<typeof setTimeout>
-  succeed: (text: string) => void
-  fail: (error: TerminologyTranslationError) => void
-}
-
-const refusals: Partial<Record<string, string>> = {
-  [SENSITIVE_CONTENT]: 'Sensitive terminology',
-  [UNSUPPORTED_LANGUAGE]: 'Language pair is not supported',
-}
-
-/** Translates single terms over one socket, which opens with the first of them. */
+/** Translates terms, one at a time, over one socket that opens with the first of them. */
 export function createTerminologyTranslationClient() {
   const user = useUserStore()
-  const pending = new Map<string, PendingTranslation>()
-  let socket: WebSocket | undefined
-  let connecting: Promise<WebSocket> | undefined
-  let isDisposed = false
+  let result = new StreamedText()
+  let succeed = (_text: string) => {}
+  let reject = (_error: Error) => {}
 
-  function connect() {
-    if (isDisposed) throw new TerminologyTranslationError('Client has been disposed', 'DISPOSED')
-    if (socket?.readyState === WebSocket.OPEN) return socket
-    connecting ??= open()
-    return connecting
-  }
+  const socket = new TextService({
+    service: 'textTrans',
+    refusedQuietly: true,
+    onFrame: receive,
+    onUnreachable: () => fail('TIMEOUT'),
+    onInterrupted: () => fail('NETWORK'),
+    onSilence: () => fail('TIMEOUT'),
+  })
 
-  function open() {
-    const opened = new WebSocket(`${aiPlatformConfig.textTrans}?ts=${Date.now()}`)
-    opened.binaryType = 'arraybuffer'
-    opened.onmessage = ({ data }) => receive(data)
-    socket = opened
-
-    return new Promise<WebSocket>((resolve, reject) => {
-      const fail = (message: string, code: string) => {
-        leave(opened)
-        reject(new TerminologyTranslationError(message, isDisposed ? 'DISPOSED' : code))
-      }
-      const timer = setTimeout(
-        () => fail('WebSocket connection timed out', 'CONNECT_TIMEOUT'),
-        CONNECT_TIMEOUT,
-      )
-      opened.onopen = () => {
-        clearTimeout(timer)
-        connecting = undefined
-        resolve(opened)
-      }
-      opened.onclose = () => {
-        clearTimeout(timer)
-        fail('WebSocket connection closed', 'NETWORK')
-      }
-    })
-  }
-
-  /** A socket that has been replaced takes nothing with it. */
-  function leave(left: WebSocket) {
-    left.close()
-    if (socket !== left) return
-    socket = undefined
-    connecting = undefined
-    failAll('NETWORK')
-  }
-
-  function failAll(code: string) {
-    for (const cid of [...pending.keys()]) {
-      end(cid)?.fail(new TerminologyTranslationError('Terminology translation failed', code))
-    }
-  }
-
-  async function translate({ text, source, target }: Term) {
-    await connect()
-    const cid = crypto.randomUUID()
-    const envelope = await createEnvelope(cid, text, ({ timestamp, token }: Stamp) => ({
+  function translate({ text, source, target }: Term) {
+    result = new StreamedText()
+    const createParam = (stamp: Stamp) => ({
       savetransrecord: false,
       source: [source],
       target,
       rwflag: false,
-      timestamp,
-      token,
+      ...stamp,
       llmparam: { usellm: true },
       extparam: { enterpriseId: user.workspace?.enterpriseId },
-    }))
-    // A closed socket takes a message without a word, and this one may have closed since.
-    const current = await connect()
-    return new Promise<string>((succeed, fail) => {
-      pending.set(cid, { envelope, result: new StreamedText(), succeed, fail })
-      awaitReply(cid)
-      current.send(JSON.stringify(envelope))
+    })
+    void socket.ask({ cid: crypto.randomUUID(), text, createParam })
+    return new Promise<string>((...callbacks) => {
+      ;[succeed, reject] = callbacks
     })
   }
 
-  function awaitReply(cid: string) {
-    const translation = pending.get(cid)
-    if (!translation) return
-    clearTimeout(translation.timer)
-    translation.timer = setTimeout(() => {
-      end(cid)?.fail(
-        new TerminologyTranslationError('Terminology translation timed out', 'TIMEOUT'),
-      )
-      // A connection that the network has lost may look open for minutes.
-      if (socket && pending.size === 0) leave(socket)
-    }, TRANSLATE_TIMEOUT)
+  function receive({ header }: LengthPrefixedFrame) {
+    const { cid, t, c, d, r = '', pgs, l } = readReply(header)
+    if (cid !== socket.question?.cid || t !== 'its') return
+    if (c === SENSITIVE_CONTENT || c === UNSUPPORTED_LANGUAGE) return fail(c)
+    if (c !== SUCCESS && d !== 'Success') return void socket.handleRefusal(() => fail(c))
+    result.add(r, pgs)
+    if (!l) return socket.awaitReply()
+    socket.forgetRequest()
+    succeed(`${result}`)
   }
 
-  function end(cid: string) {
-    const translation = pending.get(cid)
-    clearTimeout(translation?.timer)
-    pending.delete(cid)
-    return translation
+  function fail(code: string) {
+    socket.forgetRequest()
+    reject(new TerminologyTranslationError(code))
   }
 
-  function receive(data: ArrayBuffer) {
-    let reply: ReturnType<typeof readReply>
-    try {
-      reply = readReply(decodeFrame(data).header)
-    } catch (error) {
-      console.warn('Unreadable reply dropped:', error)
-      return
-    }
-    const { cid, t, c, d, r = '', pgs, l } = reply
-    const translation = pending.get(cid)
-    if (!translation || t !== 'its') return
-    if (refusals[c] || (c !== SUCCESS && d !== 'Success')) {
-      const message = refusals[c] ?? 'Terminology translation failed'
-      // Perhaps only the login has ended, which the user learns then.
-      if (!refusals[c]) void replaceLogin(translation.envelope)
-      end(cid)?.fail(new TerminologyTranslationError(message, c))
-      return
-    }
-    translation.result.add(r, pgs)
-    if (l) end(cid)?.succeed(`${translation.result}`)
-    else awaitReply(cid)
-  }
-
-  function dispose() {
-    isDisposed = true
-    failAll('DISPOSED')
-    socket?.close()
-    socket = undefined
-  }
-
-  return { translate, dispose }
+  return { translate, dispose: () => socket.close() }
 }

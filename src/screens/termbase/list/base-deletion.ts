@@ -1,6 +1,4 @@
-import { promiseTimeout } from '@vueuse/core'
 import { shallowRef } from 'vue'
-import { SUCCESS } from '@/common/speech-cloud-frame'
 import {
   deleteHotwordBases,
   getHotwordBaseDetailInfo,
@@ -9,21 +7,15 @@ import {
 } from '../../foundation/api/termbases'
 import { useLatestOnly } from '../../foundation/latest-only'
 import { reporter } from '../../foundation/reporter'
-import { dataOf } from '../../foundation/request'
 import type { Deletion } from '../deletion'
-import { whenLeft } from '../editor/open-editors'
-import { useUnsentTerms } from '../editor/unsent-terms'
 import { isDeletable, isFrozen, isManaged } from '../kinds'
-import { DATA_ERROR, tellFailure } from '../replies'
+import { baseOf, tellFailure } from '../replies'
+import { whenSaved } from '../saving'
 import { useTerminologyBaseListStore } from './list-store'
-
-/** A silent service takes ten seconds for each term, and the question can't be left meanwhile. */
-const PATIENCE = 3000
 
 /** Deletes termbases once the service has said that they may go and the user has confirmed it. */
 export function useBaseDeletion() {
   const store = useTerminologyBaseListStore()
-  const unsent = useUnsentTerms()
   const deletion = shallowRef<Deletion>()
   const questions = useLatestOnly()
   /** The termbases of which the service is to say whether they may go. */
@@ -51,7 +43,7 @@ export function useBaseDeletion() {
     checkedIds.value = wanted
     try {
       const replies = await Promise.all(wanted.map(baseId => getHotwordBaseDetailInfo({ baseId })))
-      for (const detail of replies.map(dataOf)) update(detail)
+      for (const detail of replies.map(baseOf)) update(detail)
     } catch (error) {
       if (turn.isLatest) tellFailure(error)
       return
@@ -66,22 +58,8 @@ export function useBaseDeletion() {
     deletion.value = {
       async send() {
         // Terms that are still on their way would be refused, and the user told of each.
-        const ends = Promise.all(kept.map(whenLeft))
-        await Promise.race([ends, promiseTimeout(PATIENCE)])
-        const mark = (isUnwanted: boolean) => {
-          for (const term of unsent.ofBases(kept)) unsent.keep({ ...term, isUnwanted })
-        }
-        // The answer may get lost, and nobody is to miss them then.
-        mark(true)
-        const reply = await deleteHotwordBases({ baseIds: kept })
-        // One that is gone was deleted by a try whose answer got lost.
-        if (reply.code !== SUCCESS && reply.code !== DATA_ERROR) mark(false)
-        dataOf(reply)
-        const forget = () => unsent.forget(unsent.ofBases(kept))
-        forget()
-        // A term that was refused since is kept again.
-        void ends.then(forget)
-        return reply
+        await whenSaved(kept)
+        return deleteHotwordBases({ baseIds: kept })
       },
       close: closeDeleteDialog,
       onOperationManaged: () => refreshOperationManagedState(kept),

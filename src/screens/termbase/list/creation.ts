@@ -1,4 +1,5 @@
 import type { Identifier } from '../../foundation/api/termbases'
+import type { UploadMode } from '../upload/modes'
 import { useUploadDrawer } from '../upload/upload-drawer'
 import { useTerminologyBaseListStore } from './list-store'
 
@@ -11,6 +12,14 @@ export function useCreation(toDetail: (baseId: Identifier) => void) {
     busyTip: 'creatingTaskTip',
   })
 
+  /** The termbases that were there when the drawer opened. */
+  let former: Identifier[] = []
+
+  async function openUploadDrawer(mode: UploadMode) {
+    await drawer.openUploadDrawer(mode)
+    former = store.baseList.list.map(({ baseId }) => baseId)
+  }
+
   async function closeUploadDrawer(refresh = false) {
     drawer.drawerOpen.value = false
     if (!refresh) return
@@ -18,10 +27,12 @@ export function useCreation(toDetail: (baseId: Identifier) => void) {
     store.cancelSelectAll()
     // The user has begun the next one meanwhile.
     if (drawer.drawerOpen.value) return
-    // The service lists the newest first.
-    const created = store.baseList.list.find(({ transDeviceSpecial }) => !transDeviceSpecial)
+    // The service lists the newest first; of a file without terms it makes none.
+    const created = store.baseList.list.find(
+      ({ baseId, transDeviceSpecial }) => !transDeviceSpecial && !former.includes(baseId),
+    )
     if (created) toDetail(created.baseId)
   }
 
-  return { ...drawer, closeUploadDrawer }
+  return { ...drawer, openUploadDrawer, closeUploadDrawer }
 }

@@ -18,6 +18,7 @@ import { isSelectable } from '../kinds'
 import { MAX_CONTENT_COUNT } from '../limits'
 import { LoadStatus } from '../load-status'
 import { DATA_ERROR, dataError, tellFailure } from '../replies'
+import { whenSaved } from '../saving'
 
 const BASES_A_PAGE = 40
 const TASKS_A_PAGE = 20
@@ -107,9 +108,8 @@ export const useTerminologyBaseListStore = defineStore('terminology-database-lis
     const isSameOwner = holdOwner()
     try {
       const glossary = { baseId, ...(glossaryType && { glossaryType }) }
-      const { sendKept } = await import('../editor/send-unsent')
       // Nobody would notice what the file lacks.
-      if (!(await sendKept(glossary))) throw new Error()
+      await whenSaved([baseId])
       const terms = dataOf(await exportHotwordBase(glossary)) ?? []
       const { writeTermSheet } = await import('@/common/term-sheet')
       const sheet = await writeTermSheet({
