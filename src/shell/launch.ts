@@ -16,7 +16,7 @@ if (launch.service) Object.assign(globalThis, { localServiceHost: launch.service
 if (!app.isPackaged) {
   useFolder('userData', process.env.APP_USER_DATA)
   useFolder('downloads', process.env.APP_DOWNLOADS)
-  // Whoever started the application has gone, and the local service with it.
+  // Whoever started the application ends it, or has gone and the local service with it.
   process.once('disconnect', () => {
     app.quit()
     // A live task would keep it open with a question.
