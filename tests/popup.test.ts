@@ -168,24 +168,29 @@ describe('the text', () => {
     expect(await input(main).inputValue()).toBe('你好')
     await until(async () => expect((await recordsOf(main)).texts).toHaveLength(2))
   })
+})
 
-  it('stays in the popup when fast mode is switched for both in a page that is loaded again', async () => {
-    await start()
-    await openPopup()
-    await input(popup).fill('你好')
-    await translation(popup).getByText('Hello').waitFor()
-    await finish(popup)
-    await popup.getByRole('button', { name: 'Close' }).click()
-    await reload(main)
-    await input(main).fill('公园')
-    await main.getByRole('button', { name: 'Faster Translation under Speedy Mode' }).click()
-    const content = await store<{ translateModel: string }>(popup, 'text-tran-text-content')
-    await until(async () =>
-      expect(await content.evaluate(({ translateModel }) => translateModel)).toBe('normal'),
+it('takes its fast mode to the page, which keeps its own to itself', async () => {
+  await start()
+  await openPopup()
+  const models = async () => {
+    const contents = [main, popup].map(page =>
+      store<{ translateModel: string }>(page, 'text-tran-text-content'),
     )
-    await translation(main).getByText('park').waitFor()
-    expect(await input(main).inputValue()).toBe('公园')
-  })
+    const values = contents.map(async content =>
+      (await content).evaluate(({ translateModel }) => translateModel),
+    )
+    return Promise.all(values)
+  }
+  const toggle = (page: Page) =>
+    page.getByRole('button', { name: 'Faster Translation under Speedy Mode' }).click()
+  await toggle(popup)
+  await until(async () => expect(await models()).toEqual(['normal', 'normal']))
+  await popup.getByRole('button', { name: 'Close' }).click()
+  await toggle(main)
+  await until(async () => expect(await models()).toEqual(['llm', 'normal']))
+  await reload(main)
+  await until(async () => expect(await models()).toEqual(['llm', 'normal']))
 })
 
 it('follows the login of the main window, whose dialog it also uses', async () => {

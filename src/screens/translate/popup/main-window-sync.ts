@@ -2,12 +2,10 @@ import { nextTick, onScopeDispose, watch } from 'vue'
 import type {
   DesktopBridge,
   LangSelectionSnapshot,
-  TextContentSnapshot,
   TranRecordSnapshot,
 } from '@/shell/bridge/contract'
 import { useUserStore } from '../../foundation/user-store'
-import { AUTO_LANG } from '../services/lang-config-store'
-import { ENGLISH, useLangSelectionStore } from '../services/lang-selection-store'
+import { useLangSelectionStore } from '../services/lang-selection-store'
 import { useTextContentStore } from '../services/text-content-store'
 import { useTextTranRecordStore } from '../services/text-record-store'
 
@@ -35,33 +33,12 @@ export function bindMainWindowStoreSync(shell: Shell) {
   const languages = useLangSelectionStore()
   const records = useTextTranRecordStore()
 
-  /** The popup's languages, with which it begins until it tells others. */
-  let selection: LangSelectionSnapshot = {
-    srcLang: AUTO_LANG,
-    targetLang: ENGLISH,
-    autoDetectedSrcLang: '',
-    unAutoDetectedSrcLang: '',
-  }
-  void shell.getLangSelection().then(last => {
-    selection = last ?? selection
-  })
-
-  /** Puts the popup's languages in place without a translation of this window's own. */
-  function followLanguages() {
-    const release = content.holdRestoring()
+  function mirrorLanguages(selection: LangSelectionSnapshot) {
+    // Where the target turns out to be the text's own language, the popup replaces it and goes on by itself.
+    const release =
+      selection.autoDetectedSrcLang === languages.targetLang && content.holdRestoring()
     languages.$patch(selection)
-    void nextTick(release)
-  }
-
-  function mirrorLanguages(next: LangSelectionSnapshot) {
-    const isChosen = hasOtherChoice(selection, next)
-    selection = next
-    if (isChosen) languages.$patch(next)
-    else if (content.isMirror()) followLanguages()
-  }
-
-  function mirrorText(text: TextContentSnapshot) {
-    if (content.mirror(text)) followLanguages()
+    if (release) void nextTick(release)
   }
 
   /** The popup's list as it last came, in which this window's own changes since are missing. */
@@ -80,12 +57,6 @@ export function bindMainWindowStoreSync(shell: Shell) {
   }
 
   onScopeDispose(shell.onLangSelectionChange(mirrorLanguages))
-  onScopeDispose(shell.onTextContentChange(mirrorText))
+  onScopeDispose(shell.onTextContentChange(content.mirror))
   onScopeDispose(shell.onTranRecordChange(mirrorRecords))
-}
-
-/** A target that turned out to be the text's own language is replaced by itself: nobody chose that. */
-function hasOtherChoice(before: LangSelectionSnapshot, now: LangSelectionSnapshot) {
-  if (now.srcLang !== before.srcLang) return true
-  return now.targetLang !== before.targetLang && now.autoDetectedSrcLang !== before.targetLang
 }

@@ -20,7 +20,6 @@ function followUser(login: UserSnapshot | null) {
  */
 export function setupStoreSync() {
   const { textTranslate: shell } = useDesktopBridge()
-  const content = useTextContentStore()
 
   const bindings = [
     shell.onUserChange(followUser),
@@ -32,8 +31,8 @@ export function setupStoreSync() {
       hasEcho: true,
     }),
     bindCrossWindowSync({
-      state: content.$state,
-      push: text => shell.updateTextContent({ ...text, translateModel: content.translateModel }),
+      state: useTextContentStore().$state,
+      push: shell.updateTextContent,
       subscribe: shell.onTextContentChange,
       pull: async () => {
         const last = await shell.getTextContent()

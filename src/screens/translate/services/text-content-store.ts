@@ -1,4 +1,3 @@
-import { useLocalStorage } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, nextTick, onScopeDispose, ref, watch } from 'vue'
 import type { TextContentSnapshot, TextTranRecord } from '@/shell/bridge/contract'
@@ -7,6 +6,7 @@ import { useAuthDialog } from '../../foundation/auth-dialog'
 import { forgetWithUser } from '../../foundation/belongings'
 import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
+import { store } from '../../foundation/storage'
 import { toast } from '../../foundation/toast'
 import { useUserStore } from '../../foundation/user-store'
 import { countTranslation, dismissSignInPrompt } from './daily-translations'
@@ -18,6 +18,7 @@ import { useTranslationStyleStore } from './translation-style-store'
 import { createTranslator, type TranslateModel, type TranslationJob } from './translator'
 
 const DEBOUNCE = 1000
+const MODEL_KEY = 'text-translate-model'
 
 /** The text translation of a window: translates what is typed once the typing pauses. */
 export const useTextContentStore = defineStore('text-tran-text-content', () => {
@@ -32,8 +33,9 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   const srcText = ref('')
   const targetText = ref('')
   const isTranslating = ref(false)
-  /** The same in the popup, at once. */
-  const translateModel = useLocalStorage<TranslateModel>('text-translate-model', 'llm')
+  const translateModel = ref<TranslateModel>(
+    localStorage.getItem(MODEL_KEY) === 'normal' ? 'normal' : 'llm',
+  )
 
   /** How many are putting texts in place that must not be translated. */
   const restorers = ref(0)
@@ -250,13 +252,14 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
   }
 
   /**
-   * Shows what the popup translates, in place of this engine's own work. False when the user has gone
-   * on here since the popup's text came: then its later words are of no interest.
+   * Shows what the popup translates, in place of this engine's own work. Once the user has gone on here
+   * since the popup's text came, its later words are of no interest.
    */
   function mirror(text: TextContentSnapshot) {
+    translateModel.value = text.translateModel
     const isNew = text.srcText !== mirrored
     mirrored = text.srcText
-    if (!isNew && !isMirror) return false
+    if (!isNew && !isMirror) return
     const release = holdRestoring()
     if (text.srcText !== srcText.value) {
       clearStatus()
@@ -268,7 +271,6 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     targetText.value = text.targetText
     isTranslating.value = text.isTranslating
     void nextTick(release)
-    return isNew
   }
 
   // --- what the user does
@@ -288,6 +290,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
 
   function changeTransModel(model: TranslateModel) {
     translateModel.value = model
+    store(MODEL_KEY, model)
   }
 
   watch(srcText, text => {
@@ -332,8 +335,7 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
     targetText,
     isTranslating,
     isRestoring,
-    // Not part of the state that the popup sends with its text.
-    translateModel: computed(() => translateModel.value),
+    translateModel,
     changeSrcText,
     clearSrcText,
     resetText,
