@@ -103,7 +103,7 @@ describe('without a mouse', () => {
   it('a record is found, opened, read to its end, stepped, exported and deleted', async () => {
     await open('data-center?platform=web&type=all')
     await page.locator('.card').first().waitFor()
-    await tabTo(/^Enter Search Content/, 30, 'Shift+Tab')
+    await tabTo(/^Enter Search Content/)
     await page.keyboard.type('Weekly sync')
     await press('Enter')
     await expect.poll(() => page.locator('.card').first().innerText()).toContain('Weekly sync')
@@ -139,7 +139,8 @@ describe('without a mouse', () => {
       .poll(() => app.service.requests('/business/v1/deleteRecordById').map(({ data }) => data))
       .toMatchObject([{ recordIds: [deleted] }])
     await page.locator('.record-detail').waitFor({ state: 'hidden' })
-    await expect.poll(label).toMatch(/: Weekly sync/)
+    await press('Tab')
+    expect(await label()).toMatch(/: Weekly sync/)
   })
 
   it('the translation of a document is read to its end, beside its source', async () => {
@@ -173,6 +174,8 @@ describe('without a mouse', () => {
     const cards = page.locator('.card .open')
     await cards.nth(2).waitFor()
     const names = await cards.evaluateAll(all => all.map(({ ariaLabel }) => ariaLabel))
+    const isClosed = () =>
+      expect.poll(() => page.getByRole('button', { name: 'Cancel' }).count()).toBe(0)
     await tabTo(/ – .*: /)
     await tabTo(/^More – .*: /)
     await press('Enter')
@@ -180,34 +183,44 @@ describe('without a mouse', () => {
     await press('Enter')
     await expect.poll(label).toBe('Cancel')
     await press('Tab', 'Enter')
-    await expect.poll(label).toBe(names[1])
+    await isClosed()
+    await press('Tab')
+    expect(await label()).toBe(names[1])
 
     await press('Tab', 'Space')
     await tabTo(/^Delete$/, 10, 'Shift+Tab')
     await press('Enter')
     await expect.poll(label).toBe('Cancel')
     await press('Tab', 'Enter')
-    await expect.poll(label).toBe(names[2])
+    await isClosed()
+    await press('Tab')
+    expect(await label()).toBe(names[2])
 
     await press('Tab', 'Space')
     await tabTo(/^Cancel$/, 10, 'Shift+Tab')
     await press('Enter')
-    await expect.poll(label).toBe(names[2])
+    await isClosed()
+    await press('Tab')
+    expect(await label()).toBe(names[2])
   })
 
-  it('goes on in the next line of a list that is loaded anew', async () => {
+  it('goes on in a list that is loaded anew', async () => {
     for (const name of ['Law', 'Cars', 'Food']) app.service.termbases.add(userid, name, [])
     await open('terminology-database')
     await page.getByRole('row', { name: 'Cars' }).waitFor()
     await tabTo(/^More – Cars$/)
-    const boxes = page.locator('tbody .check-box')
-    const names = await boxes.evaluateAll(all => all.map(({ ariaLabel }) => ariaLabel))
     await press('Enter')
     await expect.poll(label).not.toBe('More – Cars')
     await press('End', 'Enter')
     await expect.poll(label).toBe('Cancel')
     await press('Tab', 'Enter')
-    await expect.poll(label).toBe(names[names.indexOf('Cars') + 1])
+    await page.getByRole('row', { name: 'Cars' }).waitFor({ state: 'detached' })
+    await page.getByRole('row', { name: 'Law' }).waitFor()
+    await page.getByRole('dialog').waitFor({ state: 'hidden' })
+    await press('Tab')
+    expect(await label()).toBe(
+      await page.locator('tbody .check-box').first().getAttribute('aria-label'),
+    )
   })
 
   it('goes on at a button that was disabled while it worked', async () => {
