@@ -150,11 +150,11 @@ export class InterpretationConnection {
     this.#lastReply = performance.now()
     try {
       const { header } = decodeFrame(bytes)
+      // Writing to the console takes longer than all the rest: the caption goes first.
+      setImmediate(log, 'INFO', 'Received message', header)
       const isOver = this.#phase === 'closing' && header.l === true && header.c === SESSION_OVER
       this.#isRefused = !isOver && typeof header.c === 'string' && !['', SUCCESS].includes(header.c)
       if (!isOver) this.#options.onReply(header)
-      // Writing to the console takes longer than all the rest: the caption goes first.
-      log('INFO', 'Received message', header)
     } catch (error) {
       log('ERROR', 'Failed to decode frame', { error: messageOf(error) })
     }

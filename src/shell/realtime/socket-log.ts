@@ -11,10 +11,13 @@ export function createNewLogFile() {
     file = new LogFile({ folder: 'recorder-logs', prefix: 'ws', extension: 'log' })
 }
 
+/** Never fails: a reply may be nested too deeply to be written down. */
 export function log(level: 'INFO' | 'ERROR', message: string, data?: object) {
   const write = level === 'ERROR' ? console.error : console.log
   write(TAG, message, data ?? '')
-  const details = data ? ` ${JSON.stringify(data, null, 2)}` : ''
-  const entry = `[${new Date().toISOString()}] [${level}] ${TAG} ${message}${details}\n`
-  file?.append(entry).catch(() => {})
+  try {
+    const details = data ? ` ${JSON.stringify(data, null, 2)}` : ''
+    const entry = `[${new Date().toISOString()}] [${level}] ${TAG} ${message}${details}\n`
+    file?.append(entry).catch(() => {})
+  } catch {}
 }
