@@ -7,7 +7,7 @@ for (const feature of ['headset', 'instant-answer', 'realtime', 'termbase', 'tra
   vi.doMock(`../${feature}/feature`, () => ({ default: {} }))
 
 const { stopLiveTasks, useFeatures } = await import('./features')
-const { useTakeover, useTakeoverDialog } = await import('./takeover')
+const { useRealtimeTaskExclusivity, useTakeoverDialog } = await import('./takeover')
 
 let end: () => void
 
@@ -32,7 +32,7 @@ async function agree(takeover: Promise<unknown>) {
 }
 
 it('starts once, however often the user clicks while the other task ends', async () => {
-  const { takeOver, isTakingOver } = useTakeover('next')
+  const { takeOver, isTakingOver } = useRealtimeTaskExclusivity('next')
   const first = takeOver()
   await agree(first)
   await vi.waitFor(() => expect(isTakingOver.value).toBe(true))
@@ -44,9 +44,9 @@ it('starts once, however often the user clicks while the other task ends', async
 
 it.each([
   ['the user signs out', () => void stopLiveTasks('logout')],
-  ['a later one takes its place', () => agree(useTakeover('later').takeOver())],
+  ['a later one takes its place', () => agree(useRealtimeTaskExclusivity('later').takeOver())],
 ])('starts nothing when %s while the other task ends', async (_, happen) => {
-  const first = useTakeover('next').takeOver()
+  const first = useRealtimeTaskExclusivity('next').takeOver()
   await agree(first)
   await happen()
   end()

@@ -44,7 +44,7 @@ export const useTakeoverDialog = defineStore('takeover-dialog', () => {
 })
 
 /** For the start buttons of the live tasks: makes room for the given one, if the user agrees. */
-export function useTakeover(taskId: string) {
+export function useRealtimeTaskExclusivity(taskId: string) {
   const features = useFeatures()
   const dialog = useTakeoverDialog()
   const others = () => features.liveTasks().filter(({ id }) => id !== taskId)

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { REALTIME_TASK_IDS, useTakeover } from '../app/takeover'
+import { REALTIME_TASK_IDS, useRealtimeTaskExclusivity } from '../app/takeover'
 import { useLoginGate } from './login-gate'
 import { reportTazu } from './report'
 import { useTazuStore } from './tazu-store'
@@ -11,7 +11,7 @@ import { useTazuStore } from './tazu-store'
  */
 export function useStart(begin: () => unknown) {
   const tazu = useTazuStore()
-  const { takeOver, isTakingOver } = useTakeover(REALTIME_TASK_IDS.TA_ZU)
+  const { takeOver, isTakingOver } = useRealtimeTaskExclusivity(REALTIME_TASK_IDS.TA_ZU)
   const runAfterLogin = useLoginGate()
   const isAsking = ref(false)
   const isBusy = computed(() => tazu.isConfirming || tazu.isStarting || isTakingOver.value)

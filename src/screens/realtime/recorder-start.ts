@@ -6,7 +6,7 @@ import type {
   SiFormConfig,
 } from '@/shell/bridge/contract'
 import { isMac } from '../foundation/locales'
-import { buildServiceAuth } from '../foundation/speech-cloud/service-auth'
+import { buildAuth } from '../foundation/speech-cloud/service-auth'
 import { hasChinese } from './languages'
 
 type AudioSource = SiFormConfig['audioSourceConfig']
@@ -66,7 +66,7 @@ export async function startRecorder(
     sourceLang: form.sourceLang,
     targetLang: form.targetLang,
     wsUrl: aiPlatformConfig.isttrans,
-    auth: buildServiceAuth(),
+    auth: buildAuth(),
     autoDirection: hasChinese(form),
   })
   if (!success) return { code: 'START_FAILED', message: error || '启动录音失败', ...failure }

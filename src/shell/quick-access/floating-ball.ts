@@ -50,15 +50,7 @@ let language: AppLanguage = 'zh-cn'
 
 export const floatingBall: QuickAccess = {
   name: 'Floating ball',
-  start() {
-    language = toAppLanguage(app.getSystemLocale())
-    config = file.read()
-    serveFloatingBall()
-    screen.on('display-removed', bringBallBack)
-    screen.on('display-metrics-changed', bringBallBack)
-    // The main window comes first.
-    mainWindow()?.once('show', openWindows)
-  },
+  start: initFloatingBall,
   setLanguage(value) {
     if (value === language) return
     language = value
@@ -74,7 +66,17 @@ export const floatingBall: QuickAccess = {
     isEnterpriseAccount = value
     updatePanel(panel())
   },
-  destroy: closeWindows,
+  destroy: destroyFloatingBall,
+}
+
+function initFloatingBall() {
+  language = toAppLanguage(app.getSystemLocale())
+  config = file.read()
+  serveFloatingBall()
+  screen.on('display-removed', bringBallBack)
+  screen.on('display-metrics-changed', bringBallBack)
+  // The main window comes first.
+  mainWindow()?.once('show', openWindows)
 }
 
 function openWindows() {
@@ -149,11 +151,11 @@ function setEnabled(enabled: unknown) {
   config.enabled = enabled
   save()
   if (enabled) openBall(config.position, savePosition)
-  else closeWindows()
+  else destroyFloatingBall()
   broadcast('floatingBall.onEnabledChanged', enabled)
 }
 
-function closeWindows() {
+function destroyFloatingBall() {
   closeBall()
   closePanel()
 }

@@ -38,20 +38,7 @@ let systemIsDark = false
 
 export const tray: QuickAccess = {
   name: 'Tray',
-  start() {
-    language = toAppLanguage(app.getSystemLocale())
-    systemIsDark = readSystemIsDark()
-    icon = new Tray(loadTrayIcon())
-    showLanguage()
-    appearance = systemPreferences.subscribeNotification?.(
-      'AppleInterfaceThemeChangedNotification',
-      () => {
-        console.log('[tray] macOS appearance changed, rebuilding menu')
-        systemIsDark = readSystemIsDark()
-        rebuildMenu()
-      },
-    )
-  },
+  start: createTray,
   setLanguage(value) {
     if (value === language) return
     language = value
@@ -68,11 +55,28 @@ export const tray: QuickAccess = {
     isEnterpriseAccount = value
     rebuildMenu()
   },
-  destroy() {
-    if (appearance !== undefined) systemPreferences.unsubscribeNotification(appearance)
-    icon?.destroy()
-    icon = undefined
-  },
+  destroy: destroyTray,
+}
+
+function createTray() {
+  language = toAppLanguage(app.getSystemLocale())
+  systemIsDark = readSystemIsDark()
+  icon = new Tray(loadTrayIcon())
+  showLanguage()
+  appearance = systemPreferences.subscribeNotification?.(
+    'AppleInterfaceThemeChangedNotification',
+    () => {
+      console.log('[tray] macOS appearance changed, rebuilding menu')
+      systemIsDark = readSystemIsDark()
+      rebuildMenu()
+    },
+  )
+}
+
+function destroyTray() {
+  if (appearance !== undefined) systemPreferences.unsubscribeNotification(appearance)
+  icon?.destroy()
+  icon = undefined
 }
 
 /** The application itself is always light, so its own appearance says nothing about the menu bar. */

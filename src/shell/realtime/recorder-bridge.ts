@@ -7,7 +7,7 @@ import { isCaptureAvailable, soundDevices } from '../sound-capture'
 import { broadcast } from '../windows'
 import { ParagraphFeed } from './paragraph-feed'
 import { getRecorderService } from './recorder-service'
-import { closeSubtitles } from './subtitle-window'
+import { closeFloatingSubtitleWindow } from './subtitle-window'
 
 /** For the rest of the shell. */
 export const recorderStatus = new Listeners<RecorderStatus>('[recorder-ipc] A listener failed:')
@@ -30,7 +30,7 @@ export function registerRecorderIpc() {
       if (status !== 'idle') return
       paragraphs.reset()
       // Here and not in the main page, which may be loading or gone.
-      closeSubtitles()
+      closeFloatingSubtitleWindow()
     },
     onError(error) {
       if (!error.isPast) lastError = error

@@ -5,9 +5,9 @@ import { serve } from '../bridge/serve'
 import { isCloseAsked } from '../close-protocol'
 import { bringForward, broadcast, mainWindow, minimize, sendTo } from '../windows'
 import { getRecorderService } from './recorder-service'
-import { openSubtitles, subtitleWindow, tellMouseInside } from './subtitle-window'
+import { openFloatingSubtitleWindow, subtitleWindow, tellMouseInside } from './subtitle-window'
 
-const state: SiState = {}
+const siState: SiState = {}
 
 const changes = {
   subtitle: 'si.onSubtitleChange',
@@ -18,7 +18,7 @@ const changes = {
 
 function update<Field extends keyof SiState>(field: Field) {
   return (value: NonNullable<SiState[Field]>, sender: WebContents) => {
-    state[field] = value
+    siState[field] = value
     broadcast(changes[field], value as never, sender, [mainWindow(), subtitleWindow()])
   }
 }
@@ -26,11 +26,11 @@ function update<Field extends keyof SiState>(field: Field) {
 export function serveSubtitleRelay() {
   serve('si', {
     openFloating(payload) {
-      if (payload?.subtitle) state.subtitle = payload.subtitle
-      if (payload?.caption) state.caption = payload.caption
+      if (payload?.subtitle) siState.subtitle = payload.subtitle
+      if (payload?.caption) siState.caption = payload.caption
       // The recording may have been ended before its page could ask for them.
       if (getRecorderService().getStatus() === 'idle') return
-      openSubtitles(state)
+      openFloatingSubtitleWindow(siState)
       // The main window may be asking whether to quit.
       if (!isCloseAsked()) minimize(mainWindow(), () => subtitleWindow() !== undefined)
     },
@@ -51,7 +51,7 @@ export function serveSubtitleRelay() {
     updateCaption: update('caption'),
     updateRuntime: update('runtime'),
     updateForm: update('form'),
-    getState: () => state,
+    getState: () => siState,
     onMouseInsideChange(isListening) {
       if (isListening) tellMouseInside()
     },

@@ -36,7 +36,7 @@ export function stopWithUnseenPage(main: BrowserWindow) {
 }
 
 /** `state` is what the page begins with. */
-export function openSubtitles(state: SiState) {
+export function openFloatingSubtitleWindow(state: SiState) {
   const window = subtitleWindow()
   if (!window) return create(state)
   window.show()
@@ -45,7 +45,7 @@ export function openSubtitles(state: SiState) {
 }
 
 /** For a recording that has ended: the window doesn't end the next one. */
-export function closeSubtitles() {
+export function closeFloatingSubtitleWindow() {
   const window = subtitleWindow()
   current = undefined
   window?.close()

@@ -38,7 +38,7 @@ for (const other of ['instant-answer', 'realtime', 'termbase', 'translate'])
 
 const { useCloseRequests } = await import('./close-requests')
 const { stopLiveTasks, useFeatures } = await import('../features')
-const { useTakeover } = await import('../takeover')
+const { useRealtimeTaskExclusivity } = await import('../takeover')
 
 beforeEach(() => {
   setActivePinia(createPinia())
@@ -67,7 +67,7 @@ it('asks before it ends a session that the page has only just heard of', async (
 it('ends such a session when the user signs out, and asks before another task takes its place', async () => {
   await setupBegins()
   const ended = stopLiveTasks('logout')
-  const takeover = useTakeover('other').takeOver()
+  const takeover = useRealtimeTaskExclusivity('other').takeOver()
   await moment()
   session.hear()
   await ended
@@ -84,7 +84,7 @@ it('starts nothing while it closes, and waits five seconds at most for what is b
   await useFeatures().register({ save: () => new Promise(() => {}) })
   const closing = useCloseRequests()
   void closing.handleActiveTaskCloseConfirm()
-  expect(await useTakeover('session').takeOver()).toBe('declined')
+  expect(await useRealtimeTaskExclusivity('session').takeOver()).toBe('declined')
   await vi.advanceTimersByTimeAsync(4900)
   expect(bridge.activeTask.allowClose).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(100)

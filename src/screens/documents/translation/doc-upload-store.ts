@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import {
-  type DocLanguages,
+  type DocLangConfig,
   docTransGetLang,
   docTransUploadWithAbort,
 } from '../../foundation/api/documents'
@@ -18,7 +18,7 @@ const ENGLISH = 'en'
 export const useDocUploadStore = defineStore('doc-upload', () => {
   const { globalLocaleMsg } = useI18nMessageGlobal()
 
-  const langConfig = ref<DocLanguages>({})
+  const langConfig = ref<DocLangConfig>({})
   const isLangConfigFailed = ref(false)
   /** Empty until the user chooses. */
   const srcLang = ref('')

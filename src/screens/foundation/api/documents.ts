@@ -8,7 +8,7 @@ export interface DocUploadResult {
   recordId: string
 }
 
-export type DocLanguages = Record<string, { nameCN: string; nameEN: string }>
+export type DocLangConfig = Record<string, { nameCN: string; nameEN: string }>
 
 export interface DocTransSubmitRequest {
   recordIds: string[]
@@ -61,7 +61,7 @@ export const docTransUploadWithAbort = (data: FormData, options?: UploadOptions)
     data,
   })
 
-export const docTransGetLang = () => post<DocLanguages>('langs', {}, { forEveryone: true })
+export const docTransGetLang = () => post<DocLangConfig>('langs', {}, { forEveryone: true })
 
 export const docTransSubmit = (data: DocTransSubmitRequest) =>
   post<DocTransFailure[]>('submit', data)

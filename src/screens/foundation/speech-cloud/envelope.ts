@@ -1,6 +1,6 @@
 import { requestBase, type ServiceEnvelope } from '@/common/speech-cloud-frame'
 import { useUserStore } from '../user-store'
-import { buildServiceAuth } from './service-auth'
+import { buildAuth } from './service-auth'
 import { getAIAuthToken } from './token'
 
 /** What every service's parameters begin or end with: when the request was made, and by which visitor. */
@@ -29,6 +29,6 @@ export async function createEnvelope<Param extends Pick<Stamp, 'token'>>(
   // Read again: the user may have signed in or out during the wait.
   const login = getSpeechCloudLogin()
   const param = createParam({ timestamp, token: login ? '' : token })
-  const base = requestBase(buildServiceAuth(login ?? {}), 'Web')
+  const base = requestBase(buildAuth(login ?? {}), 'Web')
   return { cid, c: { base, param }, l: false, t: text, type: 'data' }
 }

@@ -14,7 +14,7 @@ function currentLogin(): Login {
 }
 
 /** The credentials for the shell's own sockets to the speech cloud, as the login stands now. */
-export function buildServiceAuth({ userid, session } = currentLogin()): ServiceAuth {
+export function buildAuth({ userid, session } = currentLogin()): ServiceAuth {
   return {
     appid: buildEnv.AI_PLATFORM_APPID,
     bizid: buildEnv.AI_PLATFORM_BIZID,

@@ -25,7 +25,13 @@ import { createCatchUp } from './catch-up'
 import { announceError, announceHistory, describeError, LOGIN_EXPIRED } from './failures'
 import { useGreeting } from './greeting'
 import { followLanguageChoice } from './language-switch'
-import { type EndedEvent, idleSnapshot, patchTranscript, shownSide, withStatus } from './snapshot'
+import {
+  applyTranscriptPatch,
+  type EndedEvent,
+  idleSnapshot,
+  shownSide,
+  withStatus,
+} from './snapshot'
 import { useVoiceClone } from './voice-clone'
 
 /** The code of a start that was called off, which is nothing to tell the user. */
@@ -154,7 +160,7 @@ export const useAiSimulSessionStore = defineStore('ai-simultaneous-interpretatio
     const { transcriptRevision } = snapshot.value
     if (patch.revision <= transcriptRevision) return
     if (patch.baseRevision !== transcriptRevision) return transcript.reach(patch.revision)
-    patchTranscript(allItems(), patch)
+    applyTranscriptPatch(allItems(), patch)
     snapshot.value.transcriptRevision = patch.revision
   }
 

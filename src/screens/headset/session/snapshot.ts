@@ -54,7 +54,7 @@ export function withStatus(snapshot: AiSimulSnapshot, event: StatusEvent): AiSim
 }
 
 /** Brings a transcript to where the patch that follows on it leads. */
-export function patchTranscript(
+export function applyTranscriptPatch(
   items: AiSimulSnapshot['transcriptItems'],
   { upserts, removedTurnIds }: Pick<TranscriptPatch, 'upserts' | 'removedTurnIds'>,
 ) {

@@ -1,7 +1,7 @@
 import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import { desktopBridge } from '../../foundation/bridge'
 import { storedLogin } from '../../foundation/login/stored-login'
-import { buildServiceAuth } from '../../foundation/speech-cloud/service-auth'
+import { buildAuth } from '../../foundation/speech-cloud/service-auth'
 import type { Pair } from './languages'
 
 export interface TranslatedImage {
@@ -29,7 +29,7 @@ function buildScreenshotAuth() {
     uid: userid,
     sessionLength: session?.length ?? 0,
   })
-  return buildServiceAuth({ userid, session })
+  return buildAuth({ userid, session })
 }
 
 const newRequestId = () => `st-${Date.now()}-${Math.random().toString(36).slice(2, 8)}`

@@ -1,6 +1,6 @@
 import { newId } from '@/common/new-id'
 import { LOGON_FAILED, requestBase, type ServiceEnvelope } from '@/common/speech-cloud-frame'
-import { buildServiceAuth } from '../../foundation/speech-cloud/service-auth'
+import { buildAuth } from '../../foundation/speech-cloud/service-auth'
 import { useUserStore } from '../../foundation/user-store'
 
 /** How often the explanation or the polish of a record may be made again. */
@@ -38,7 +38,7 @@ export function buildAIAssistEnvelope(
     cid: ids.cid,
     c: {
       base: {
-        ...requestBase({ ...buildServiceAuth(), traceid: ids.traceId }, 'Web'),
+        ...requestBase({ ...buildAuth(), traceid: ids.traceId }, 'Web'),
         enterpriseId: workspace?.enterpriseId,
         pver: '1.0',
         df: 'web',
