@@ -144,10 +144,11 @@ it('shows a term once that was stored although its answer got lost, whatever is 
   await type(['提单', '合同'])
   await until(() => expect(stored('一次')).toHaveLength(3))
   await search('提')
-  await until(async () => expect(await sourceTexts()).toEqual(['提单']))
+  await until(async () => expect(await sourceTexts()).toEqual(['提单', '合同']))
+  await remove('合同')
   await search('')
-  await until(async () => expect(await sourceTexts()).toEqual(['一', '提单', '合同']))
-  expect(stored('一次')).toHaveLength(3)
+  await until(async () => expect(await sourceTexts()).toEqual(['一', '提单']))
+  expect(stored('一次')).toHaveLength(2)
 })
 
 it('leaves the last term as it is when the user types on in a full termbase', async () => {

@@ -205,6 +205,21 @@ describe('a document', () => {
     expect(stored('合同')).toContainEqual(['仲裁', 'arbitral proceedings'])
   })
 
+  it('without terms makes no termbase, and opens no other one', async () => {
+    app.service.termbases.add(userid, '旧', [])
+    await go(LIST)
+    await button('旧').waitFor()
+    await button('AI Create').click()
+    await upload('空.docx', makeDocx(['好。']))
+    await until(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(1))
+    await passTime()
+    await message('No term pairs extracted')
+    await button('旧').waitFor()
+    await page.waitForTimeout(500)
+    expect(page.url()).toContain(LIST)
+    expect(await button('旧').isVisible()).toBe(true)
+  })
+
   it('is forgotten when cancelled, before and after the reply to its upload', async () => {
     await go(LIST)
     const release = app.service.hold(`${PATH}extract/upload`)
@@ -235,11 +250,15 @@ it('deletes the termbase that the question is about, whatever was asked for befo
     await page.getByRole('row', { name }).getByRole('button').last().click()
     await page.getByRole('menuitem', { name: 'Delete' }).click()
   }
+  app.service.next(`${PATH}queryHotwordBase`, { code: '000000', data: null })
+  await askToDelete('甲')
+  await message('Network error')
+
   const asked = () => app.service.requests(`${PATH}queryHotwordBase`).length
   const release = app.service.hold(`${PATH}queryHotwordBase`)
   const answered = page.waitForResponse(`**${PATH}queryHotwordBase`)
   await askToDelete('甲')
-  await until(() => expect(asked()).toBe(1))
+  await until(() => expect(asked()).toBe(2))
   await askToDelete('乙')
   await button('Confirm Deletion').waitFor()
   // The answer about the first one comes while the question is read.

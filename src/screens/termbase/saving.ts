@@ -18,7 +18,7 @@ export function announce(baseId: Identifier, change: Promise<unknown>) {
 export function whenSaved(baseIds?: Identifier[]) {
   const ids = baseIds?.map(String)
   const changes = [...underWay].filter(([, baseId]) => ids?.includes(baseId) ?? true)
-  return changes.length > 0 ? Promise.all(changes.map(([change]) => change)) : undefined
+  return changes.length > 0 ? Promise.allSettled(changes.map(([change]) => change)) : undefined
 }
 
 /** Makes known how the open editor, of which there is one at most, stores what is still being typed. */

@@ -28,11 +28,11 @@ import { inTurn } from './turns'
  */
 export function useAddRow(
   { model, focusCell, openReplaceDialog }: TermEditor,
-  { markError, brokenRule, validateCell, showUnstored, showFailure }: CellErrors,
+  { markError, brokenRule, validateCell, showUnstored, reportFailure }: CellErrors,
 ) {
   const client = createTerminologyTranslationClient()
 
-  /** Opens a row for the next term, or points at what the open one lacks. */
+  /** Opens a row for the next term, or points at the one that is still empty. */
   function showAddRow() {
     if (model.isBaseReadOnly.value) return
     const last = model.list.value.at(-1)
@@ -40,11 +40,13 @@ export function useAddRow(
       model.list.value.push(createAddRow())
       return focusCell(model.list.value.at(-1)!, 'srcText')
     }
-    const columns = model.isRecognitionMode.value ? COLUMNS.slice(0, 1) : COLUMNS
-    const empty = columns.filter(column => last[column] === '')
-    for (const column of empty) markError(last, column)
+    markEmpty(last)
+    focusCell(last, 'srcText')
+  }
+
+  function markEmpty(row: TermRow) {
+    for (const column of COLUMNS) markError(row, column)
     tell(warning('emptyWarning'))
-    focusCell(last, empty[0] ?? 'srcText')
   }
 
   /** Sends a new term on its way; false when the user has to go on with it. */
@@ -54,8 +56,7 @@ export function useAddRow(
     const [column] = filled
     if (!column) {
       Object.assign(row, BLANK)
-      markError(row, 'srcText')
-      tell(warning('emptyWarning'))
+      markEmpty(row)
       return false
     }
     if (model.isFull.value) tell(model.fullWarning())
@@ -66,24 +67,26 @@ export function useAddRow(
     const typed = textsOf(row)
     const name = filled.map(column => typed[column]).join(' – ')
 
-    async function change() {
+    const change = async () => {
       if (filled.length === 1 && glossary.glossaryType !== 'IAT') {
-        const missing = oppositeOf(column!)
-        row[missing] = await translate(typed[column!].trim(), column!)
+        const missing = oppositeOf(column)
+        row[missing] = await translate(typed[column].trim(), column)
         const rule = brokenRule(row, missing)
-        row.isFailed = rule !== undefined
-        // The user can put the translation right.
-        if (rule) return showUnstored(rule, row, name)
+        if (rule) {
+          // The user can put the translation right.
+          row.isFailed = true
+          return showUnstored(rule, row, name)
+        }
       }
       await store(glossary, row, name)
     }
 
-    async function fail(error: unknown) {
+    const fail = async (error: unknown) => {
       if (error instanceof RefusalError) row.unanswered = undefined
       // Whoever corrects a term gets another translation.
       Object.assign(row, model.cacheContentList.get(row.contentId) ?? typed)
       row.isFailed = isNew(row)
-      await showFailure(error, glossary, row, name)
+      await reportFailure(error, glossary, row, name)
     }
 
     inTurn(glossary, row, change, fail)

@@ -80,7 +80,7 @@ export function useCellErrors(model: TerminologyBaseDetail) {
     tellUnstored(message, text, model.list.value.includes(row) ? {} : untilClosed)
 
   /** Says why a text was not stored, and finds out what has become of its termbase. */
-  async function showFailure(error: unknown, glossary: Glossary, row: TermRow, text: string) {
+  async function reportFailure(error: unknown, glossary: Glossary, row: TermRow, text: string) {
     if (isOperationManaged(error)) await model.refreshOperationManagedState()
     if (isRefusal(error, FULL)) await model.loadBaseInfo()
     const isOnlyFrozen = isFrozen(model.baseDetail.value) && !isManaged(model.baseDetail.value)
@@ -100,7 +100,7 @@ export function useCellErrors(model: TerminologyBaseDetail) {
   }
 
   onScopeDispose(() => marks.value.forEach(clearTimeout))
-  return { markError, isMarked, brokenRule, validateCell, showUnstored, showFailure }
+  return { markError, isMarked, brokenRule, validateCell, showUnstored, reportFailure }
 }
 
 export type CellErrors = ReturnType<typeof useCellErrors>

@@ -130,9 +130,14 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
         cacheContentList.set(contentId, texts)
         return { key: contentId, contentId, ...texts }
       })
-      // What the service has refused stays in sight; whether it has the others shows in the list itself.
-      const refused = list.value.filter(row => row.isFailed && !row.unanswered)
-      list.value = [...rows, ...refused]
+      // What could not be stored stays in sight, unless the service has it although its answer was lost.
+      const isStored = ({ unanswered }: TermRow) =>
+        terms.some(
+          ({ srcText, targetText }) =>
+            srcText === unanswered?.srcText && targetText === unanswered.targetText,
+        )
+      const failed = list.value.filter(row => row.isFailed && !isStored(row))
+      list.value = [...rows, ...failed]
       listLoadingStatus.value = LoadStatus.loaded
     } catch {
       if (turn.isLatest) listLoadingStatus.value = LoadStatus.failed

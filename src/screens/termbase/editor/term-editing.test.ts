@@ -146,17 +146,19 @@ it('loads the list once the service has all changes, and counts a new term once'
   expect(model.currentContentCount.value).toBe(2)
 })
 
-it('sends nothing more into a silence', async () => {
+it('sends nothing more into a lasting silence', async () => {
   const { add } = await open()
-  const rows = ['山', '川', '海港'].map(srcText => add({ srcText, targetText: 'x' }))
-  await arrived(1)
-  changes[0]?.lose(new TransferError('timeout', ''))
+  const rows = ['山', '川', '海港', '湖'].map(srcText => add({ srcText, targetText: 'x' }))
+  for (const at of [0, 1]) {
+    await arrived(at + 1)
+    changes[at]?.lose(new TransferError('timeout', ''))
+  }
   await whenSaved()
-  expect(rows.map(({ isFailed }) => isFailed)).toEqual([true, true, true])
-  expect(changes).toHaveLength(1)
+  expect(rows.map(({ isFailed }) => isFailed)).toEqual([true, true, true, true])
+  expect(changes).toHaveLength(2)
   const next = add({ srcText: '茶', targetText: 'tea' })
-  await arrived(2)
-  changes[1]?.answer()
+  await arrived(3)
+  changes[2]?.answer()
   await next.saving
   expect(next.contentId).toBe('茶')
 })

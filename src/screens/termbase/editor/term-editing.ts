@@ -19,7 +19,7 @@ export interface TermEditor {
 export function useTermEditing(editor: TermEditor) {
   const { model, focusCell } = editor
   const errors = useCellErrors(model)
-  const { markError, validateCell, showFailure } = errors
+  const { markError, validateCell, reportFailure } = errors
   const addRow = useAddRow(editor, errors)
   /** The cell in which something has been typed since it was entered. */
   let typed: { row: TermRow; column: Column } | undefined
@@ -85,7 +85,7 @@ export function useTermEditing(editor: TermEditor) {
         row[column] = saved[column]
         markError(row, column)
       }
-      await showFailure(error, glossary, row, text)
+      await reportFailure(error, glossary, row, text)
     }
 
     inTurn(glossary, row, change, fail)

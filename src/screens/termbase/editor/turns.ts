@@ -9,13 +9,22 @@ import { TerminologyTranslationError } from './translation-client'
 const changes = Array.from({ length: 4 }, createQueue)
 const newTerms = createQueue()
 
-/** Ends when the service falls silent, with all that waits behind: each would wait as long in vain. */
+/** Ends with the second silence in a row, for all that waits behind: each would wait as long in vain. */
 let line = new AbortController()
+let silences = 0
 
 const isSilence = (error: unknown) =>
   error instanceof TransferError
     ? error.reason === 'timeout'
     : error instanceof TerminologyTranslationError && error.code === 'TIMEOUT'
+
+function countSilence(error: unknown) {
+  silences = isSilence(error) ? silences + 1 : 0
+  if (silences < 2) return
+  line.abort(error)
+  line = new AbortController()
+  silences = 0
+}
 
 function queueOf(row: TermRow) {
   if (isNew(row)) return newTerms
@@ -41,11 +50,9 @@ export function inTurn(
     try {
       signal.throwIfAborted()
       await change()
+      silences = 0
     } catch (error) {
-      if (isSilence(error) && !signal.aborted) {
-        line.abort(error)
-        line = new AbortController()
-      }
+      if (!signal.aborted) countSilence(error)
       if (isSameOwner()) await fail(error)
     }
   }
