@@ -91,7 +91,7 @@ export interface HotwordImport extends InGlossary {
 
 const UPLOAD_TIMEOUT = 120_000
 
-/** For changes whose failure is told with the text that is lost. */
+/** Where a failure is told with the text that is lost. */
 type Quiet = Pick<RequestOptions, 'quiet'>
 
 const post = <Reply extends ApiReply>(
@@ -147,8 +147,8 @@ export const updateHotwordBaseInfo = (data: { baseId: Identifier; name: string }
 
 export const submitHotwordImport = (data: HotwordImport) => post('submitHotwordImport', data)
 
-export const addHotwordContent = (data: InGlossary & NewTerm, options?: Quiet) =>
-  post<ApiReply<TermPair>>('addHotwordContent', data, options)
+export const addHotwordContent = (data: InGlossary & NewTerm) =>
+  post<ApiReply<TermPair>>('addHotwordContent', data, { quiet: true })
 
-export const updateHotwordContent = (data: InGlossary & TermPair, options?: Quiet) =>
-  post('updateHotwordContent', data, options)
+export const updateHotwordContent = (data: InGlossary & TermPair) =>
+  post('updateHotwordContent', data, { quiet: true })

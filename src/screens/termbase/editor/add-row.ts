@@ -51,7 +51,8 @@ export function useAddRow(
 
   /** Sends a new term on its way; false when the user has to go on with it. */
   function submitAddRow(row: TermRow) {
-    if (row.saving) return true
+    // A row that is taken away loses the focus, too.
+    if (row.saving || !isShown(row)) return true
     const filled = COLUMNS.filter(column => row[column].trim() !== '')
     const [column] = filled
     if (!column) {

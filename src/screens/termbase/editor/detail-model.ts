@@ -163,14 +163,14 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     contentId: Identifier,
     texts: TermTexts,
   ) {
-    dataOf(await updateHotwordContent({ ...glossary, contentId, ...texts }, { quiet: true }))
+    dataOf(await updateHotwordContent({ ...glossary, contentId, ...texts }))
     cacheContentList.set(contentId, texts)
   }
 
   /** Stores a new term, whose row becomes that of the stored one. */
   async function addTerminologyContent(glossary: Glossary, row: TermRow) {
     const base = baseDetail.value
-    const term = dataOf(await addHotwordContent({ ...glossary, ...textsOf(row) }, { quiet: true }))
+    const term = dataOf(await addHotwordContent({ ...glossary, ...textsOf(row) }))
     Object.assign(row, takeStored(row, term))
     // A count that has been loaded meanwhile may have the term already.
     if (baseDetail.value === base) base[countField(glossary)] += 1

@@ -79,7 +79,7 @@ async function open() {
     editing.submitAddRow(added)
     return added
   }
-  return { model, row, edit, add }
+  return { model, editing, row, edit, add }
 }
 const arrived = (count: number) => vi.waitFor(() => expect(changes).toHaveLength(count))
 
@@ -121,6 +121,14 @@ it.each([
   if (end === 'lose') edit('targetText', 'sea')
   await arrived(2)
   expect(changes[1]?.texts).toEqual({ srcText: '海', targetText: 'sea' })
+})
+
+it('leaves Enter to an input method', async () => {
+  const { editing, row } = await open()
+  row().srcText = 'hai'
+  const event = new KeyboardEvent('keydown', { key: 'Enter', isComposing: true })
+  editing.handleEnter(event, row(), 'srcText')
+  expect(row().saving).toBe(undefined)
 })
 
 it('brings the saved text back when a cell is emptied, also one that is saved only then', async () => {
