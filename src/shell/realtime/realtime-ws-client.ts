@@ -137,12 +137,6 @@ export class RealtimeWsClient {
     this.#segmenter.reset()
   }
 
-  /** Ends the current paragraph, after the last words that are still to come; the next reply shows it. */
-  forceSegmentation() {
-    if (this.#ending) void this.#ending.then(() => this.#segmenter.forceSegmentation())
-    else this.#segmenter.forceSegmentation()
-  }
-
   get #names() {
     return { cid: this.#cid, recordId: this.#recordId }
   }
@@ -169,7 +163,6 @@ export class RealtimeWsClient {
     this.#connection = undefined
     const ending = connection.end(lastSession).then(end => {
       this.#unsent.unshift(...connection.unsent)
-      if (end === 'lost') this.#segmenter.forceSegmentation()
       if (this.#ending === ending) this.#ending = undefined
       return end
     })
@@ -180,6 +173,8 @@ export class RealtimeWsClient {
   #connect() {
     clearTimeout(this.#reconnectTimer)
     this.#status = 'connecting'
+    // Its words don't go on with those that were being said over the last one.
+    this.#segmenter.forceSegmentation()
     const { wsUrl, getSourceLang, getTargetLang, getAuth, ...options } = this.#options
     const cid = this.#cid
     /** What a connection was told last holds for its last words, too. */
@@ -220,8 +215,6 @@ export class RealtimeWsClient {
 
   #loseConnection() {
     this.#connection = undefined
-    // The next connection's words don't go on with those that were being said.
-    this.#segmenter.forceSegmentation()
     if (performance.now() - this.#openedAt > SHORTEST_CONNECTION) this.#reconnectAttempts = 0
     this.#openedAt = Number.POSITIVE_INFINITY
     this.#reconnectAttempts += 1

@@ -118,7 +118,6 @@ export class RecorderService {
       const { client } = recording
       // The last words belong to the languages in which they were spoken.
       client?.pause()
-      client?.forceSegmentation()
       Object.assign(recording, { sourceLang, targetLang })
       if (this.#status === 'recording') this.#reconnect(recording)
     })

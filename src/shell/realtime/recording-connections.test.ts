@@ -53,7 +53,6 @@ beforeEach(async () => {
 it('goes on when the service has the last words, in the same record and a new paragraph', async () => {
   answer(0, { t: 'iat', r: 'Good mor', pgs: 'false' })
   client.pause()
-  client.forceSegmentation()
   void client.resume()
   client.sendAudio(Uint8Array.of(2))
   await vi.advanceTimersByTimeAsync(900)
@@ -69,16 +68,24 @@ it('goes on when the service has the last words, in the same record and a new pa
   expect(source).toMatchObject([{ finalText: 'Good morning.' }, { pendingText: 'Next' }])
 })
 
+const cut = () => sockets.at(-1)!.events.onLost(new LostConnection('cut'))
+
 it.each([
-  ['while it serves', () => {}],
-  ['while it ends', () => client.pause()],
-])('keeps the words that were being said when a connection breaks %s', async (_, before) => {
+  ['breaks while it serves', cut],
+  [
+    'breaks while it ends',
+    () => {
+      client.pause()
+      cut()
+    },
+  ],
+  ['ends before the last words have come', () => client.pause()],
+])('keeps the words that were being said when a connection %s', async (_, end) => {
   answer(0, { t: 'iat', r: 'Good mor', pgs: 'false' })
   answer(0, { t: 'its', r: '早上', pgs: 'false' })
-  before()
-  sockets[0]!.events.onLost(new LostConnection('cut'))
+  end()
   if (client.getStatus() === 'paused') void client.resume()
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(2000)
   sockets[1]!.events.onOpen()
   answer(1, { t: 'iat', r: 'We have', pgs: 'false' })
   const { source, target } = events.onParagraphsUpdate.mock.lastCall![0]
@@ -142,7 +149,6 @@ it('survives a reply that is nested too deeply for the log', async () => {
 })
 
 it('gives up on a service that cuts every connection', async () => {
-  const cut = () => sockets.at(-1)!.events.onLost(new LostConnection('cut'))
   cut()
   for (const delay of [1000, 2000, 4000]) {
     expect(events.onError).not.toHaveBeenCalled()
