@@ -79,12 +79,13 @@ export function useTermEditing(editor: TermEditor) {
     }
 
     async function fail(error: unknown) {
-      const saved = former()!
+      const saved = former()
+      if (!saved) return
       if (!(error instanceof RefusalError)) row.unanswered = { ...saved, [column]: text }
-      if (row[column] === text) {
-        row[column] = saved[column]
-        markError(row, column)
-      }
+      // Nothing is lost where another text has taken its place.
+      if (row[column] !== text) return
+      row[column] = saved[column]
+      markError(row, column)
       await reportFailure(error, glossary, row, text)
     }
 
