@@ -32,8 +32,8 @@ export interface Socket {
   close(): Promise<boolean>
 }
 
-/** The code of a connection that broke; with any other the other side has closed it. */
-export const BROKEN = 1006
+/** Whether the other side has closed a connection because all was done; other codes tell of a failure. */
+export const isInOrder = (code?: number) => code === 1000 || code === 1005
 
 /** How long a live line may take to confirm that it is closed. */
 const CLOSE_LIMIT = 8000
@@ -88,7 +88,7 @@ export function openSocket(url: string, events: SocketEvents, openLimit?: number
     close() {
       letGo()
       return new Promise(resolve => {
-        socket.onclose = ({ code }: { code: number }) => resolve(code !== BROKEN)
+        socket.onclose = ({ code }: { code: number }) => resolve(isInOrder(code))
         setTimeout(resolve, CLOSE_LIMIT, false)
       })
     },

@@ -131,6 +131,18 @@ it('gives a slow line its time, and takes a session for saved only where the end
   await vi.advanceTimersByTimeAsync(300)
   expect(await saved).toEqual({ success: true, isSaved: true })
 
+  for (const [code, isSaved] of [
+    [1000, true],
+    [1011, false],
+  ] as const) {
+    const connection = start()
+    const stopped = recorder.stopRecording()
+    await vi.advanceTimersByTimeAsync(50)
+    connection.onLost(new LostConnection('closed', code))
+    await vi.advanceTimersByTimeAsync(50)
+    expect(await stopped).toEqual({ success: true, isSaved })
+  }
+
   const dead = start()
   dead.isAlive = false
   const lost = recorder.stopRecording()

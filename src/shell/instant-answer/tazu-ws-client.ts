@@ -4,7 +4,7 @@
  */
 import { messageOf } from '@/common/error-message'
 import type { TazuError, TazuLanguage } from '../bridge/contract'
-import { type LostConnection, openSocket, type Socket } from '../socket'
+import { isInOrder, type LostConnection, openSocket, type Socket } from '../socket'
 import { until } from '../waiting'
 import { tazuLog } from './answer-log'
 import { describeEvent, readServerEvent, type TazuServerEvent } from './server-event'
@@ -158,6 +158,8 @@ export class TazuWsClient {
     })
     this.#isConnected = false
     clearInterval(this.#ping)
+    // All that the service says to the end may be that it closes the connection.
+    if (this.#closing && isInOrder(code)) this.#hasEnded = true
     if (this.#closing || !wasConnected) return
     this.options.onError({ code: 'WS_CLOSED', message: `连接已断开 (code=${code})`, fatal: true })
   }

@@ -6,7 +6,7 @@ import {
   SESSION_OVER,
   SUCCESS,
 } from '@/common/speech-cloud-frame'
-import { BROKEN, LostConnection, openSocket, type Socket } from '../socket'
+import { isInOrder, LostConnection, openSocket, type Socket } from '../socket'
 import { until, wait } from '../waiting'
 import { log } from './socket-log'
 
@@ -164,7 +164,6 @@ export class InterpretationConnection {
     clearTimeout(this.#pump)
     this.#forgetTaken()
     if (this.#phase === 'serving') return this.#options.onLost(cause)
-    const isClosed = cause.code !== undefined && cause.code !== BROKEN
-    this.#end ??= this.#phase === 'closing' && isClosed ? this.#answer : 'lost'
+    this.#end ??= this.#phase === 'closing' && isInOrder(cause.code) ? this.#answer : 'lost'
   }
 }

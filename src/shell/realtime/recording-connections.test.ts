@@ -6,8 +6,8 @@ import { RealtimeWsClient } from './realtime-ws-client'
 /** Connections whose network takes everything, and whose service answers when the test says so. */
 const sockets: { events: SocketEvents; sent: Uint8Array<ArrayBuffer>[] }[] = []
 let confirmsClose: boolean
-vi.mock('../socket', () => ({
-  LostConnection: Error,
+vi.mock('../socket', async original => ({
+  ...(await original<object>()),
   openSocket(_url: string, events: SocketEvents) {
     const sent: Uint8Array<ArrayBuffer>[] = []
     sockets.push({ events, sent })
@@ -15,12 +15,13 @@ vi.mock('../socket', () => ({
     return { isOpen: true, unsent: 0, send, letGo() {}, close: async () => confirmsClose }
   },
 }))
-vi.mock('electron', () => ({ app: { isPackaged: true } }))
+vi.mock('electron', () => ({ app: { isPackaged: true }, net: {} }))
 
 const auth = { appid: '', bizid: '', accesskey: '', version: '', modelid: '', uid: '', session: '' }
 const events = { onParagraphsUpdate: vi.fn(), onRecordSaved: vi.fn(), onError: vi.fn() }
 let client: RealtimeWsClient
 
+const lose = (code = 1006) => sockets.at(-1)!.events.onLost(new LostConnection('lost', code))
 const answer = (place: number, header: object) =>
   sockets[place]!.events.onMessage(encodeFrame(header))
 const framesOf = (place: number) =>
@@ -68,15 +69,13 @@ it('goes on when the service has the last words, in the same record and a new pa
   expect(source).toMatchObject([{ finalText: 'Good morning.' }, { pendingText: 'Next' }])
 })
 
-const cut = () => sockets.at(-1)!.events.onLost(new LostConnection('cut'))
-
 it.each([
-  ['breaks while it serves', cut],
+  ['breaks while it serves', lose],
   [
     'breaks while it ends',
     () => {
       client.pause()
-      cut()
+      lose()
     },
   ],
   ['ends before the last words have come', () => client.pause()],
@@ -108,18 +107,17 @@ it.each([
   expect(events.onError).toHaveBeenCalledTimes(isSaved ? 0 : 1)
 })
 
-it('completes the record over a line that hangs at first, and then breaks', async () => {
+it('completes the record over a line that hangs at first, and by a service that fails then', async () => {
   answer(0, { t: 'ctr', recordid: 'one' })
-  const lose = (place: number) => sockets[place]!.events.onLost(new LostConnection('lost'))
-  lose(0)
+  lose()
   const stopped = client.stop()
   await vi.advanceTimersByTimeAsync(10_000)
-  lose(1)
+  lose()
   await vi.advanceTimersByTimeAsync(1000)
-  confirmsClose = false
   sockets[2]!.events.onOpen()
-  await vi.advanceTimersByTimeAsync(2000)
-  confirmsClose = true
+  await vi.advanceTimersByTimeAsync(500)
+  lose(1011)
+  await vi.advanceTimersByTimeAsync(100)
   sockets[3]!.events.onOpen()
   await vi.advanceTimersByTimeAsync(2000)
   await stopped
@@ -149,12 +147,12 @@ it('survives a reply that is nested too deeply for the log', async () => {
 })
 
 it('gives up on a service that cuts every connection', async () => {
-  cut()
+  lose()
   for (const delay of [1000, 2000, 4000]) {
     expect(events.onError).not.toHaveBeenCalled()
     await vi.advanceTimersByTimeAsync(delay)
     sockets.at(-1)!.events.onOpen()
-    cut()
+    lose()
   }
   expect(sockets).toHaveLength(4)
   const message = 'Failed to reconnect after 3 attempts'
