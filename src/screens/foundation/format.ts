@@ -3,7 +3,8 @@ const MEGABYTE = 1024 * KILOBYTE
 
 const withOneDecimal = (value: number) => value.toFixed(1).replace(/\.0$/, '')
 
-export function getFileSize(bytes: number) {
+export function getFileSize(size?: number | null) {
+  const bytes = size ?? 0
   if (bytes < KILOBYTE) return `${bytes}B`
   if (bytes < MEGABYTE) return `${withOneDecimal(bytes / KILOBYTE)}KB`
   return `${withOneDecimal(bytes / MEGABYTE)}MB`

@@ -12,7 +12,9 @@ it.each([
   [1024 ** 2 - 1, '1024KB'],
   [1024 ** 2, '1MB'],
   [5 * 1024 ** 3, '5120MB'],
-])('writes %i bytes as %s', (bytes, text) => {
+  [undefined, '0B'],
+  [null, '0B'],
+])('writes %s bytes as %s', (bytes, text) => {
   expect(getFileSize(bytes)).toBe(text)
 })
 

@@ -26,7 +26,7 @@ export interface DocTransRecord {
   title: string
   fileType: string
   filePage?: number
-  fileSize: number
+  fileSize?: number
   transStatus: ShownStatus
   progress: number
   srcLang: string
