@@ -92,7 +92,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     server.listen(port, '127.0.0.1', resolve)
   })
   const { port: listening } = server.address() as AddressInfo
-  // By its name Windows would look for it elsewhere first, and wait.
+  // "localhost" would be looked for at ::1 first, and Windows waits long for an answer from there.
   const origin = `https://127.0.0.1:${listening}`
 
   const nonces = new UsedNonces()

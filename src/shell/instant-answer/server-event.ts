@@ -18,6 +18,7 @@ type Message = Record<string, unknown>
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const name = (value: unknown) => (typeof value === 'number' ? value : text(value))
+/** What is neither number nor text isn't converted: a list may be nested too deeply for that. */
 const number = (value: unknown) => Number(name(value)) || 0
 
 const transcript = (message: Message, isFinal: boolean): TazuTranscript => ({
