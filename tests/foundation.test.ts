@@ -431,6 +431,11 @@ it.each([
     'A <code> has x <y and T<U>',
     'A <code> has x &lt;y and T&lt;U&gt;</code>',
   ],
+  [
+    'tags that are spoken of',
+    'What <script> and <title> do',
+    'What &lt;script&gt; and &lt;title&gt; do',
+  ],
   ['a script', '1 <script>a()</script><i onclick="a()">2</i>', '1 <i>2</i>'],
 ])('draws HTML in a Markdown text: %s', async (_, text, html) => {
   const page = await installation.openWindow()

@@ -22,6 +22,10 @@ const literalHtml = ({ text }: { text: string }) =>
 const text = (token: Tokens.Text | Tokens.Escape) =>
   'escaped' in token && token.escaped ? token.text.replaceAll('<', '&lt;') : false
 
+/** What would take all words behind it along, as in "what a <script> tag does". */
+const UNCLOSED =
+  /<(?=(audio|iframe|noembed|noframes|noscript|plaintext|script|style|template|textarea|title|video|xmp)\b(?!.*<\/\1>))/gis
+
 const options = { gfm: true, breaks: true }
 const marked = new Marked({ ...options, renderer: { image, text, html } })
 const literalMarked = new Marked({ ...options, renderer: { image, text, html: literalHtml } })
@@ -81,8 +85,8 @@ export function renderMarkdown(
       const known = before[blocks.length]
       if (known?.source === token.raw && known.start === start) blocks.push(known)
       else if (token.type !== 'space') {
-        const html = purifier.sanitize(markdown.parser([token]).trim())
-        blocks.push({ source: token.raw, start, html })
+        const html = markdown.parser([token]).trim().replace(UNCLOSED, '&lt;')
+        blocks.push({ source: token.raw, start, html: purifier.sanitize(html) })
       }
       start += token.raw.length
     }
