@@ -151,6 +151,15 @@ it('shows a term once that was stored although its answer got lost, whatever is 
   expect(stored('一次')).toHaveLength(2)
 })
 
+it('stores a new term that is ticked before it is left', async () => {
+  await openBase('勾', [['一', 'one']])
+  await page.getByRole('button', { name: 'Add Term Pair', exact: true }).click()
+  await page.keyboard.type('提单')
+  await page.getByRole('checkbox', { name: '提单', exact: true }).click()
+  await cell(0, 'English').click()
+  await until(() => expect(stored('勾')).toHaveLength(2))
+})
+
 it('leaves the last term as it is when the user types on in a full termbase', async () => {
   const pairs = Array.from({ length: 99 }, (_, at): TermPair => [`${at}`, `${at}`])
   await openBase('满', pairs)

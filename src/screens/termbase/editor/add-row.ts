@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { exportHotwordBase } from '../../foundation/api/termbases'
 import { dataOf, RefusalError } from '../../foundation/request'
-import { REPEATED, tell, warning } from '../replies'
+import { tell, warning } from '../replies'
 import { whenSaved } from '../saving'
 import { type CellErrors, repeatWarning } from './cell-errors'
 import type { TermEditor } from './term-editing'
@@ -112,15 +112,13 @@ export function useAddRow(
       row.unanswered = texts
       return model.addTerminologyContent(glossary, row)
     }
-    if (same.targetText === texts.targetText) {
-      showUnstored(repeatWarning(glossary), row, name)
-    } else if (isShown(row) && (await openReplaceDialog())) {
+    const isSame = same.targetText === texts.targetText
+    if (!isSame && isShown(row) && (await openReplaceDialog())) {
       await model.updateTerminologyContent(glossary, same.contentId, texts)
       const replaced = model.list.value.find(({ contentId }) => contentId === same.contentId)
       if (replaced) Object.assign(replaced, texts)
-    } else if (!isShown(row)) {
-      // Nobody could answer.
-      throw new RefusalError(REPEATED)
+    } else if (isSame || !isShown(row)) {
+      showUnstored(repeatWarning(glossary), row, name)
     }
     clearAddRow(row)
   }
@@ -132,7 +130,7 @@ export function useAddRow(
     const { unanswered } = row
     if (!unanswered || !isNew(row)) return false
     const stored = await findDuplicateSourceTerm(glossary, unanswered.srcText)
-    if (stored?.targetText !== unanswered.targetText) return false
+    if (!stored || (stored.targetText ?? '') !== unanswered.targetText) return false
     model.takeStored(row, stored)
     await model.loadBaseInfo()
     return true

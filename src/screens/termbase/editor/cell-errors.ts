@@ -1,4 +1,5 @@
 import { onScopeDispose, ref } from 'vue'
+import { SENSITIVE_CONTENT, UNSUPPORTED_LANGUAGE } from '@/common/speech-cloud-frame'
 import { RefusalError } from '../../foundation/request'
 import { untilClosed } from '../../foundation/toast'
 import { isFrozen, isManaged } from '../kinds'
@@ -26,11 +27,6 @@ import { TerminologyTranslationError } from './translation-client'
 
 const SHORT_MARK = 1000
 const RULE_MARK = 3000
-
-const translationRefusals: Refusals = {
-  '000014': { type: 'error', text: 'textTranslate.sensitiveError' },
-  '020002': { type: 'error', text: 'textTranslate.langNotSupport' },
-}
 
 export const repeatWarning = ({ glossaryType }: Glossary) =>
   warning(glossaryType === 'IAT' ? 'recognitionTerminologyRepeatWarn' : 'terminologyRepeatWarn')
@@ -93,7 +89,8 @@ export function useCellErrors(model: TerminologyBaseDetail) {
       [TOO_LONG]: warning('characterCountLimitWarn'),
       [FULL]: model.fullWarning(),
       [DATA_ERROR]: dataError,
-      ...translationRefusals,
+      [SENSITIVE_CONTENT]: { type: 'error', text: 'textTranslate.sensitiveError' },
+      [UNSUPPORTED_LANGUAGE]: { type: 'error', text: 'textTranslate.langNotSupport' },
     }
     const hasCode = error instanceof RefusalError || error instanceof TerminologyTranslationError
     showUnstored((hasCode && refusals[error.code]) || networkError, row, text)

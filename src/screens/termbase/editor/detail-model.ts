@@ -132,7 +132,7 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
       })
       // What could not be stored stays in sight, unless the service has it although its answer was lost.
       const isStored = ({ unanswered }: TermRow) =>
-        terms.some(
+        rows.some(
           ({ srcText, targetText }) =>
             srcText === unanswered?.srcText && targetText === unanswered.targetText,
         )

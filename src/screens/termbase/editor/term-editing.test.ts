@@ -70,6 +70,7 @@ async function open() {
   const row = () => model.list.value[0]!
   const edit = (column: 'srcText' | 'targetText', text: string) => {
     row()[column] = text
+    editing.handleInput(row(), column)
     editing.handleBlur(row(), column)
   }
   const add = (texts: TermTexts) => {
@@ -155,10 +156,12 @@ it('loads the list once the service has all changes, and counts a new term once'
 })
 
 it('sends nothing more into a lasting silence', async () => {
-  const { add } = await open()
+  const { add, editing, row } = await open()
   const rows = ['山', '川', '海港', '湖'].map(srcText => add({ srcText, targetText: 'x' }))
   for (const at of [0, 1]) {
     await arrived(at + 1)
+    // A cell in which nothing was typed has no answer from the service.
+    editing.handleBlur(row(), 'srcText')
     changes[at]?.lose(new TransferError('timeout', ''))
   }
   await whenSaved()

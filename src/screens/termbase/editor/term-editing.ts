@@ -21,7 +21,7 @@ export function useTermEditing(editor: TermEditor) {
   const errors = useCellErrors(model)
   const { markError, validateCell, reportFailure } = errors
   const addRow = useAddRow(editor, errors)
-  /** The cell in which something has been typed since it was entered. */
+  /** The cell in which something has been typed that isn't on its way yet. */
   let typed: { row: TermRow; column: Column } | undefined
 
   function handleInput(row: TermRow, column: Column) {
@@ -33,20 +33,13 @@ export function useTermEditing(editor: TermEditor) {
     // An input method takes the key for itself.
     if (model.isBaseReadOnly.value || event.isComposing) return
     // The service answers later: whoever types quickly is in the next cell by then.
-    if (!isNew(row)) {
-      if (saveCell(row, column)) focusNextCell(row, column)
-    } else if (addRow.submitAddRow(row)) {
-      focusNextCell(row, 'targetText')
-    }
+    if (submit(row, column)) focusNextCell(row, isNew(row) ? 'targetText' : column)
   }
 
   /** `isInRow`: the user goes on with the other text of the term. */
   function handleBlur(row: TermRow, column: Column, isInRow = false) {
-    if (model.isBaseReadOnly.value) return
-    if (isNew(row) && (isInRow || row.isFailed)) return
-    typed = undefined
-    if (isNew(row)) addRow.submitAddRow(row)
-    else saveCell(row, column)
+    if (model.isBaseReadOnly.value || (isNew(row) && (isInRow || row.isFailed))) return
+    submit(row, column)
   }
 
   /** Leaves the cell for the user, who is taken elsewhere. */
@@ -54,7 +47,14 @@ export function useTermEditing(editor: TermEditor) {
     if (typed) handleBlur(typed.row, typed.column)
   }
 
-  /** Sends a changed text of a stored term; false when the user has to go on with it. */
+  /** False when the user has to go on with the cell. */
+  function submit(row: TermRow, column: Column) {
+    const isSubmitted = isNew(row) ? addRow.submitAddRow(row) : saveCell(row, column)
+    typed = undefined
+    return isSubmitted
+  }
+
+  /** Sends a changed text of a stored term. */
   function saveCell(row: TermRow, column: Column) {
     const text = row[column]
     const glossary = model.openGlossary()
@@ -89,7 +89,7 @@ export function useTermEditing(editor: TermEditor) {
       await reportFailure(error, glossary, row, text)
     }
 
-    inTurn(glossary, row, change, fail)
+    if (typed || row.unanswered) inTurn(glossary, row, change, fail)
     return text !== ''
   }
 

@@ -8,29 +8,15 @@ import { TerminologyTranslationError } from './translation-client'
 /** A browser sends six requests at once; those that wait behind them run out of time unsent. */
 const changes = Array.from({ length: 4 }, createQueue)
 const newTerms = createQueue()
+let next = 0
 
-/** Ends with the second silence in a row, for all that waits behind: each would wait as long in vain. */
-let line = new AbortController()
-let silences = 0
+/** What is asked for until the service is silent twice in a row: the rest of it would wait in vain. */
+let line = { silences: 0 }
 
 const isSilence = (error: unknown) =>
   error instanceof TransferError
     ? error.reason === 'timeout'
     : error instanceof TerminologyTranslationError && error.code === 'TIMEOUT'
-
-function countSilence(error: unknown) {
-  silences = isSilence(error) ? silences + 1 : 0
-  if (silences < 2) return
-  line.abort(error)
-  line = new AbortController()
-  silences = 0
-}
-
-function queueOf(row: TermRow) {
-  if (isNew(row)) return newTerms
-  const sum = [...`${row.contentId}`].reduce((sum, sign) => sum + sign.charCodeAt(0), 0)
-  return changes[sum % changes.length]!
-}
 
 /**
  * Changes a term when its turn has come: after all earlier changes of the same one, and new terms in the
@@ -42,22 +28,26 @@ export function inTurn(
   change: () => Promise<void>,
   fail: (error: unknown) => Promise<void>,
 ) {
-  const { signal } = line
+  const ownLine = line
+  const earlier = row.saving
   const isSameOwner = holdOwner()
 
   async function run() {
+    await earlier
     if (!isSameOwner()) return
     try {
-      signal.throwIfAborted()
+      if (ownLine.silences > 1) throw new TransferError('timeout', '')
       await change()
-      silences = 0
+      ownLine.silences = 0
     } catch (error) {
-      if (!signal.aborted) countSilence(error)
+      ownLine.silences = isSilence(error) ? ownLine.silences + 1 : 0
+      if (ownLine.silences > 1) line = { silences: 0 }
       if (isSameOwner()) await fail(error)
     }
   }
 
-  const saving = queueOf(row)(run).finally(() => {
+  const queue = isNew(row) ? newTerms : changes[next++ % changes.length]!
+  const saving = queue(run).finally(() => {
     if (row.saving === saving) row.saving = undefined
   })
   row.saving = saving
