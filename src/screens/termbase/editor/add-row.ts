@@ -80,6 +80,7 @@ export function useAddRow(
         }
       }
       await store(glossary, row, name)
+      row.unanswered = undefined
     }
 
     const fail = async (error: unknown) => {

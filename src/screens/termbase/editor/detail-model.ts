@@ -181,7 +181,6 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
   function takeStored(row: TermRow, { contentId, srcText, targetText }: TermPair) {
     const texts = { srcText: srcText ?? row.srcText, targetText: targetText ?? row.targetText }
     row.contentId = contentId
-    row.unanswered = undefined
     cacheContentList.set(contentId, texts)
     return texts
   }
