@@ -2,7 +2,7 @@ import type { TerminologyBase } from '../foundation/api/termbases'
 import { showFailure } from '../foundation/failure'
 import { useI18nMessageGlobal } from '../foundation/locales'
 import { type ApiReply, dataOf, RefusalError } from '../foundation/request'
-import { type ToastOptions, toast } from '../foundation/toast'
+import { toast } from '../foundation/toast'
 
 /** The codes with which the termbase service refuses. */
 export const DATA_ERROR = '101003'
@@ -37,22 +37,6 @@ export const warning = (text: string, values?: Record<string, unknown>): Message
 
 export function tell({ type, text, values }: Message) {
   toast[type](useI18nMessageGlobal().globalLocaleMsg(text, values))
-}
-
-/** By the message that they share. */
-const unstored = new Map<string, string[]>()
-
-/** Names a text that could not be stored, since the user may be elsewhere by then; those that fail at once together. */
-export function tellUnstored({ type, text, values }: Message, lost: string, options: ToastOptions) {
-  const message = useI18nMessageGlobal().globalLocaleMsg(text, values)
-  const others = unstored.get(message)
-  if (others) return void others.push(lost)
-  const texts = [lost]
-  unstored.set(message, texts)
-  setTimeout(() => {
-    unstored.delete(message)
-    toast[type](`${texts.join(', ')}: ${message}`, options)
-  })
 }
 
 export const isRefusal = (error: unknown, code: string) =>

@@ -12,7 +12,6 @@ import {
   createAddRow,
   type Glossary,
   isNew,
-  oppositeOf,
   type TermRow,
   textsOf,
 } from './terms'
@@ -34,7 +33,6 @@ export function useAddRow(
 
   /** Opens a row for the next term, or points at the one that is still empty. */
   function showAddRow() {
-    if (model.isBaseReadOnly.value) return
     const last = model.list.value.at(-1)
     if (!last || !isNew(last) || last.saving || last.isFailed) {
       model.list.value.push(createAddRow())
@@ -70,7 +68,7 @@ export function useAddRow(
 
     const change = async () => {
       if (filled.length === 1 && glossary.glossaryType !== 'IAT') {
-        const missing = oppositeOf(column)
+        const missing = column === 'srcText' ? 'targetText' : 'srcText'
         row[missing] = await translate(typed[column].trim(), column)
         const rule = brokenRule(row, missing)
         if (rule) {

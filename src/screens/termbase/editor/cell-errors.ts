@@ -1,7 +1,8 @@
 import { onScopeDispose, ref } from 'vue'
 import { SENSITIVE_CONTENT, UNSUPPORTED_LANGUAGE } from '@/common/speech-cloud-frame'
+import { useI18nMessageGlobal } from '../../foundation/locales'
 import { RefusalError } from '../../foundation/request'
-import { untilClosed } from '../../foundation/toast'
+import { toast, untilClosed } from '../../foundation/toast'
 import { isFrozen, isManaged } from '../kinds'
 import {
   DATA_ERROR,
@@ -17,7 +18,6 @@ import {
   type Refusals,
   TOO_LONG,
   tell,
-  tellUnstored,
   warning,
 } from '../replies'
 import type { TerminologyBaseDetail } from './detail-model'
@@ -27,6 +27,9 @@ import { TerminologyTranslationError } from './translation-client'
 
 const SHORT_MARK = 1000
 const RULE_MARK = 3000
+
+/** The texts that are lost at once, by the message that they share. */
+const unstored = new Map<string, string[]>()
 
 export const repeatWarning = ({ glossaryType }: Glossary) =>
   warning(glossaryType === 'IAT' ? 'recognitionTerminologyRepeatWarn' : 'terminologyRepeatWarn')
@@ -71,9 +74,20 @@ export function useCellErrors(model: TerminologyBaseDetail) {
     return false
   }
 
-  /** Where the row is out of sight, nobody may miss the message. */
-  const showUnstored = (message: Message, row: TermRow, text: string) =>
-    tellUnstored(message, text, model.list.value.includes(row) ? {} : untilClosed)
+  /** Names a text that could not be stored, since the user may be elsewhere by then. */
+  function showUnstored({ type, text, values }: Message, row: TermRow, lost: string) {
+    const message = useI18nMessageGlobal().globalLocaleMsg(text, values)
+    const others = unstored.get(message)
+    if (others) return void others.push(lost)
+    const texts = [lost]
+    unstored.set(message, texts)
+    // Where the row is out of sight, nobody may miss it.
+    const options = model.list.value.includes(row) ? {} : untilClosed
+    setTimeout(() => {
+      unstored.delete(message)
+      toast[type](`${texts.join(', ')}: ${message}`, options)
+    })
+  }
 
   /** Says why a text was not stored, and finds out what has become of its termbase. */
   async function reportFailure(error: unknown, glossary: Glossary, row: TermRow, text: string) {

@@ -35,8 +35,6 @@ export interface Glossary {
   glossaryType?: GlossaryType
 }
 
-export const oppositeOf = (column: Column) => (column === 'srcText' ? 'targetText' : 'srcText')
-
 export const textsOf = ({ srcText, targetText }: TermTexts) => ({ srcText, targetText })
 
 const emoji = /[\u{1f000}-\u{1fbff}\u{2600}-\u{27ff}][\u200d\ufe0f]*/gu
