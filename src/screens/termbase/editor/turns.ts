@@ -10,7 +10,7 @@ const changes = Array.from({ length: 4 }, createQueue)
 const newTerms = createQueue()
 let next = 0
 
-/** What is asked for until the service is silent twice in a row: the rest of it would wait in vain. */
+/** Once the service is silent twice in a row, what waits behind isn't sent: it would wait in vain. */
 let line = { silences: 0 }
 
 const isSilence = (error: unknown) =>
