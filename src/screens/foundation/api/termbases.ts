@@ -71,14 +71,15 @@ interface Page {
   pageSize: number
 }
 
-interface InGlossary {
+/** The list that a term belongs to: a termbase, or one of the two glossaries of a translator device. */
+export interface Glossary {
   baseId: Identifier
   glossaryType?: GlossaryType
 }
 
 type NewTerm = Pick<TermPair, 'srcText' | 'targetText'>
 
-export interface HotwordImport extends InGlossary {
+export interface HotwordImport extends Glossary {
   /** Set when the terms come from an extraction. */
   recordId?: Identifier
   /** The languages and the name belong to a new termbase only. */
@@ -133,13 +134,13 @@ export const deleteHotwordBases = (data: { baseIds: Identifier[] }) =>
   post('batchDeleteHotwordBases', data)
 
 /** Every term, or those that match the keyword. */
-export const exportHotwordBase = (data: InGlossary & { keyword?: string }, options?: Quiet) =>
+export const exportHotwordBase = (data: Glossary & { keyword?: string }, options?: Quiet) =>
   post<ApiReply<TermPair[]>>('exportHotwordBase', data, options)
 
 export const getHotwordBaseDetailInfo = (data: { baseId: Identifier }) =>
   post<ApiReply<TerminologyBase>>('queryHotwordBase', data)
 
-export const batchDeleteHotwordContent = (data: InGlossary & { contentIds: Identifier[] }) =>
+export const batchDeleteHotwordContent = (data: Glossary & { contentIds: Identifier[] }) =>
   post('batchDeleteHotwordContent', data)
 
 export const updateHotwordBaseInfo = (data: { baseId: Identifier; name: string }) =>
@@ -147,8 +148,8 @@ export const updateHotwordBaseInfo = (data: { baseId: Identifier; name: string }
 
 export const submitHotwordImport = (data: HotwordImport) => post('submitHotwordImport', data)
 
-export const addHotwordContent = (data: InGlossary & NewTerm) =>
+export const addHotwordContent = (data: Glossary & NewTerm) =>
   post<ApiReply<TermPair>>('addHotwordContent', data, { quiet: true })
 
-export const updateHotwordContent = (data: InGlossary & TermPair) =>
+export const updateHotwordContent = (data: Glossary & TermPair) =>
   post('updateHotwordContent', data, { quiet: true })

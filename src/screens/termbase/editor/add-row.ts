@@ -1,20 +1,11 @@
 import { onScopeDispose } from 'vue'
-import { exportHotwordBase } from '../../foundation/api/termbases'
+import { exportHotwordBase, type Glossary } from '../../foundation/api/termbases'
 import { dataOf, RefusalError } from '../../foundation/request'
 import { tell, warning } from '../replies'
 import { whenSaved } from '../saving'
 import { type CellErrors, repeatWarning } from './cell-errors'
 import type { TermEditor } from './term-editing'
-import {
-  BLANK,
-  COLUMNS,
-  type Column,
-  createAddRow,
-  type Glossary,
-  isNew,
-  type TermRow,
-  textsOf,
-} from './terms'
+import { BLANK, COLUMNS, type Column, createAddRow, isNew, type TermRow, textsOf } from './terms'
 import {
   createTerminologyTranslationClient,
   TerminologyTranslationError,

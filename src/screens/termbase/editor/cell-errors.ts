@@ -1,5 +1,6 @@
-import { onScopeDispose, ref } from 'vue'
+import { ref } from 'vue'
 import { SENSITIVE_CONTENT, UNSUPPORTED_LANGUAGE } from '@/common/speech-cloud-frame'
+import type { Glossary } from '../../foundation/api/termbases'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { RefusalError } from '../../foundation/request'
 import { toast, untilClosed } from '../../foundation/toast'
@@ -22,7 +23,7 @@ import {
 } from '../replies'
 import type { TerminologyBaseDetail } from './detail-model'
 import { validateSpecialTerm } from './device-rules'
-import type { Column, Glossary, TermRow } from './terms'
+import type { Column, TermRow } from './terms'
 import { TerminologyTranslationError } from './translation-client'
 
 const SHORT_MARK = 1000
@@ -110,7 +111,6 @@ export function useCellErrors(model: TerminologyBaseDetail) {
     showUnstored((hasCode && refusals[error.code]) || networkError, row, text)
   }
 
-  onScopeDispose(() => marks.value.forEach(clearTimeout))
   return { markError, isMarked, brokenRule, validateCell, showUnstored, reportFailure }
 }
 

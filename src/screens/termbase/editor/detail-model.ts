@@ -2,6 +2,7 @@ import { computed, onScopeDispose, ref } from 'vue'
 import {
   addHotwordContent,
   exportHotwordBase,
+  type Glossary,
   type GlossaryType,
   getHotwordBaseDetailInfo,
   type Identifier,
@@ -22,7 +23,7 @@ import {
 import { LoadStatus } from '../load-status'
 import { baseOf, DATA_ERROR, dataError, tellFailure, warning } from '../replies'
 import { whenSaved } from '../saving'
-import { type Glossary, isNew, type TermRow, type TermTexts, textsOf } from './terms'
+import { isNew, type TermRow, type TermTexts, textsOf } from './terms'
 
 function readBase(base: TerminologyBase) {
   const { baseId, name, source, target, number = 0, total = 0 } = base

@@ -1,4 +1,4 @@
-import type { GlossaryType, Identifier } from '../../foundation/api/termbases'
+import type { Identifier } from '../../foundation/api/termbases'
 
 /** Begins what stands for the id of a row in which a new term is typed; the service never sees it. */
 const ADD_ROW = 'addRow'
@@ -27,12 +27,6 @@ export interface TermRow extends TermTexts {
   isFailed?: boolean
   /** What was sent last without an answer: the service may have it. */
   unanswered?: TermTexts
-}
-
-/** The list that a term belongs to: a termbase, or one of the two glossaries of a translator device. */
-export interface Glossary {
-  baseId: Identifier
-  glossaryType?: GlossaryType
 }
 
 export const textsOf = ({ srcText, targetText }: TermTexts) => ({ srcText, targetText })

@@ -1,8 +1,9 @@
 import { createQueue } from '@/common/queue'
+import type { Glossary } from '../../foundation/api/termbases'
 import { holdOwner } from '../../foundation/belongings'
 import { TransferError } from '../../foundation/request'
 import { announce } from '../saving'
-import { type Glossary, isNew, type TermRow } from './terms'
+import { isNew, type TermRow } from './terms'
 import { TerminologyTranslationError } from './translation-client'
 
 /** A browser sends six requests at once; those that wait behind them run out of time unsent. */
