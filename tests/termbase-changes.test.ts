@@ -91,6 +91,15 @@ it('keeps in its cell what breaks the rules of devices, and sends it once it is 
   expect(app.service.requests(`${PATH}updateHotwordContent`)).toHaveLength(1)
 })
 
+it('does nothing in the name of the next user with what the former one was typing', async () => {
+  await openBase('换', [['一', 'one']])
+  await cell(0, 'English').fill('uno')
+  await signIn(app, page, `139000010${number}`)
+  await page.getByRole('button', { name: 'Create Termbase' }).waitFor()
+  await page.waitForTimeout(300)
+  expect(app.service.requests(`${PATH}updateHotwordContent`)).toEqual([])
+})
+
 it('lets the last change count when the editor is left and opened again meanwhile', async () => {
   const base = await openBase('回', [['一', 'one']])
   app.service.next(`${PATH}updateHotwordContent`, { delay: 1500 })

@@ -399,12 +399,18 @@ describe('the editor', () => {
     await until(() => expect(stored('末')).toContainEqual(['提单', 'Bill of lading']))
   })
 
-  it('stores what is still being typed when the application ends', async () => {
+  it('stores what was typed last when the application ends, whatever is being asked', async () => {
     await openBase('终', [['一', 'one']])
     const release = app.service.hold(`${PATH}updateHotwordContent`)
     await cell(0, 'English').fill('uno')
+    const translate = app.service.speechCloud.hold('textTrans')
     await button('Add Term Pair').click()
-    await page.keyboard.type('提单')
+    for (const word of ['一', '提单']) {
+      await page.keyboard.type(word)
+      await page.keyboard.press('Enter')
+    }
+    translate()
+    await button('Replace').waitFor()
     await app.shell.quit()
     release()
     await app.exited

@@ -1,3 +1,4 @@
+import { holdOwner } from '../../foundation/belongings'
 import { RefusalError } from '../../foundation/request'
 import { tell, warning } from '../replies'
 import { useAddRow } from './add-row'
@@ -21,6 +22,7 @@ export function useTermEditing(editor: TermEditor) {
   const errors = useCellErrors(model)
   const { markError, validateCell, reportFailure } = errors
   const addRow = useAddRow(editor, errors)
+  const isSameOwner = holdOwner()
   /** The cell in which something has been typed that isn't on its way yet. */
   let typed: { row: TermRow; column: Column } | undefined
 
@@ -38,8 +40,9 @@ export function useTermEditing(editor: TermEditor) {
 
   /** `isInRow`: the user goes on with the other text of the term. */
   function handleBlur(row: TermRow, column: Column, isInRow = false) {
-    if (model.isBaseReadOnly.value || (isNew(row) && (isInRow || row.isFailed))) return
-    submit(row, column)
+    // The cells go, too, when another user has followed.
+    if (model.isBaseReadOnly.value || !isSameOwner()) return
+    if (!isNew(row) || !(isInRow || row.isFailed)) submit(row, column)
   }
 
   /** Leaves the cell for the user, who is taken elsewhere. */
