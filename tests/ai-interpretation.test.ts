@@ -1,4 +1,6 @@
 /** AI interpretation with the earbuds as its user meets it: the page, its dialogs and the floating window. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { conversation } from '../native/stand-ins/conversation'
@@ -87,7 +89,8 @@ it('opens one floating window, again where it was left, and leads from it to the
     moveTo(x, y)
     resizeTo(width, height)
   }, place)
-  await page.waitForTimeout(600)
+  const kept = join(app.userData, 'ai-simul-floating-window.json')
+  await until(() => expect(JSON.parse(readFileSync(kept, 'utf8'))).toEqual(place))
   await button('Turn floating window mode on/off', floating).dispatchEvent('click')
   await until(async () => expect(await floatingWindows()).toEqual([]))
   await button('Stop').click()
