@@ -89,6 +89,10 @@ it('keeps in its cell what breaks the rules of devices, and sends it once it is 
   await page.keyboard.press('Enter')
   await until(() => expect(stored('规矩')).toEqual([['海关', 'customs house']]))
   expect(app.service.requests(`${PATH}updateHotwordContent`)).toHaveLength(1)
+
+  await type(['的', '牛奶'])
+  await until(() => expect(stored('规矩')?.at(-1)).toEqual(['牛奶', "Cow's milk"]))
+  expect(await sourceTexts()).toContain('的')
 })
 
 it('does nothing in the name of the next user with what the former one was typing', async () => {

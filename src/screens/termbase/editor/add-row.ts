@@ -38,7 +38,7 @@ export function useAddRow(
     tell(warning('emptyWarning'))
   }
 
-  /** Sends a new term on its way; false when the user has to go on with it. */
+  /** Sends a new term on its way; false when nothing has been typed. */
   function submitAddRow(row: TermRow) {
     // A row that is taken away loses the focus, too.
     if (row.saving || !isShown(row)) return true
@@ -51,7 +51,8 @@ export function useAddRow(
     }
     if (model.isFull.value) tell(model.fullWarning())
     row.isFailed = model.isFull.value || !filled.every(column => validateCell(row, column))
-    if (row.isFailed) return false
+    // It waits in its row: whoever types on must not lengthen it.
+    if (row.isFailed) return true
 
     const glossary = model.openGlossary()
     const typed = textsOf(row)
