@@ -185,8 +185,16 @@ async function read<Reply extends ApiReply>(
 ): Promise<Reply> {
   const path = recordPath(operation, platform, type, options)
   const reply = await request<Reply>(businessCall(path, params, options))
-  // The service sends null for what a record doesn't have: such a field is left out here, at any depth.
-  return JSON.parse(JSON.stringify(reply), (_, value) => value ?? undefined)
+  dropNulls(reply)
+  return reply
+}
+
+/** The service sends null for what a record doesn't have: readers expect no such field. */
+function dropNulls(part: object) {
+  for (const [name, value] of Object.entries(part)) {
+    if (value === null) Reflect.deleteProperty(part, name)
+    else if (typeof value === 'object') dropNulls(value)
+  }
 }
 
 export const fetchRecordList = <Rec = TranslationRecord>(
