@@ -207,9 +207,12 @@ describe('a document', () => {
 
   it('without terms makes no termbase, and opens no other one', async () => {
     app.service.termbases.add(userid, '旧', [])
+    const release = app.service.hold(`${PATH}queryHotwordBases`)
     await go(LIST)
-    await button('旧').waitFor()
     await button('AI Create').click()
+    await page.getByText('Supports PDF').waitFor()
+    release()
+    await button('旧').waitFor()
     await upload('空.docx', makeDocx(['好。']))
     await until(() => expect(app.service.requests(`${PATH}extract/record`)).toHaveLength(1))
     await passTime()

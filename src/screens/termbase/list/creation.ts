@@ -1,5 +1,5 @@
 import type { Identifier } from '../../foundation/api/termbases'
-import type { UploadMode } from '../upload/modes'
+import { LoadStatus } from '../load-status'
 import { useUploadDrawer } from '../upload/upload-drawer'
 import { useTerminologyBaseListStore } from './list-store'
 
@@ -12,21 +12,15 @@ export function useCreation(toDetail: (baseId: Identifier) => void) {
     busyTip: 'creatingTaskTip',
   })
 
-  /** The termbases that were there when the drawer opened. */
-  let former: Identifier[] = []
-
-  async function openUploadDrawer(mode: UploadMode) {
-    await drawer.openUploadDrawer(mode)
-    former = store.baseList.list.map(({ baseId }) => baseId)
-  }
-
   async function closeUploadDrawer(refresh = false) {
     drawer.drawerOpen.value = false
     if (!refresh) return
+    const isKnown = store.listStatus === LoadStatus.loaded
+    const former = store.baseList.list.map(({ baseId }) => baseId)
     await store.initBaseList()
     store.cancelSelectAll()
     // The user has begun the next one meanwhile.
-    if (drawer.drawerOpen.value) return
+    if (drawer.drawerOpen.value || !isKnown) return
     // The service lists the newest first; of a file without terms it makes none.
     const created = store.baseList.list.find(
       ({ baseId, transDeviceSpecial }) => !transDeviceSpecial && !former.includes(baseId),
@@ -34,5 +28,5 @@ export function useCreation(toDetail: (baseId: Identifier) => void) {
     if (created) toDetail(created.baseId)
   }
 
-  return { ...drawer, openUploadDrawer, closeUploadDrawer }
+  return { ...drawer, closeUploadDrawer }
 }
