@@ -166,17 +166,22 @@ it('tells of a pause at once, however long the service takes for what came befor
   expectWhole(onlyRecord())
 })
 
-it('goes on with the same record when the service cuts the connection', async () => {
+it('goes on with the same record when a line breaks that had died before, and loses no more than a moment', async () => {
   await start()
   await hearMore()
-  service.control.sockets('/interpretation').at(-1)!.drop()
-  const onItsWay = capture.sound().length - recordsOf()[0]!.sound.length
+  const line = service.control.sockets('/interpretation').at(-1)!
+  line.stall()
+  const missing = () => capture.sound().length - onlyRecord().sound.length
+  await until(() => expect(missing()).toBeGreaterThan(64_000))
+  const { length } = onlyRecord().sound
+  line.drop()
   await until(() => expect(service.control.sockets('/interpretation')).toHaveLength(2))
   await hearMore()
   await stop()
   const { sound } = onlyRecord()
-  // What was on its way when the connection broke is lost with it.
-  expect(capture.sound().length - sound.length).toBeLessThanOrEqual(onItsWay + 1280)
+  expect(sound.indexOf(capture.sound().subarray(0, length))).toBe(0)
+  // The moment at which it died may be there twice, or be lost on its way.
+  expect(sound.includes(capture.sound().subarray(length + 16_000))).toBe(true)
   expect(await statuses()).toEqual(['recording', 'idle'])
 })
 
@@ -190,7 +195,9 @@ it('completes the record when the connection is cut during its last words', asyn
   })
   service.control.sockets('/interpretation').at(-1)!.drop()
   await stopped
-  expectWhole(onlyRecord())
+  const { isComplete, sound } = onlyRecord()
+  expect(isComplete).toBe(true)
+  expect(sound.indexOf(capture.sound())).toBe(0)
 })
 
 it.each([

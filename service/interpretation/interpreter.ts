@@ -41,8 +41,6 @@ const meeting = { sound: meetingSound, transcript: meetingTranscript }
 export class Interpreter {
   private heard = 0
   private current: Utterance | undefined
-  /** A sentence that was cut by a pause, or by other languages: its rest is still to be told. */
-  private cut: { sentence: Sentence; share: number } | undefined
   private readonly voice = new VoiceTimer()
 
   /** `script` is what the test says, with times in the record's sound. */
@@ -64,7 +62,6 @@ export class Interpreter {
   finish(languages: Languages): Result[] {
     const speech = this.voice.finish()
     if (speech) return this.note(speech.milliseconds, true, languages)
-    if (this.current?.sentence) this.cut = { ...this.current, sentence: this.current.sentence }
     return this.complete()
   }
 
@@ -78,17 +75,17 @@ export class Interpreter {
     const results = sentence === this.current?.sentence ? [] : this.complete(place)
     if (!sentence) return results
 
-    const share = (place - sentence.begin) / (sentence.end - sentence.begin)
-    const from = this.cut?.sentence === sentence && this.cut.share <= share ? this.cut.share : 0
+    const shareAt = (time: number) => (time - sentence.begin) / (sentence.end - sentence.begin)
+    const share = shareAt(place)
     this.current ??= {
       sentence,
       begin: this.heard - duration,
       text: '',
       translation: await translationOf(sentence, languages),
-      from,
+      // After a cut the sound may begin anywhere in the sentence.
+      from: Math.max(0, shareAt(place - duration)),
       share,
     }
-    this.cut = undefined
     const { current } = this
     current.share = share
     const text = between(sentence.text, current.from, share)

@@ -18,9 +18,8 @@ const STALL_LIMIT = 10_000
 const LAST_WORDS_PAUSE = 1000
 /** The service gets this long to take a final frame before the next one. */
 const FINAL_FRAME_PAUSE = 100
-/** The network gets no more than this at once: what it holds can't be taken back from a dead line. */
-const MOST_UNDERWAY = 64_000
-const PUMP_INTERVAL = 50
+/** Bytes, one minute: a service that hears only silence says nothing, and needs no more of it again. */
+const MOST_REPEATED = 1_920_000
 
 /** What became of an end. "refused": the service has it, but had refused what came before. */
 type ConnectionEnd = 'taken' | 'refused' | 'lost'
@@ -37,14 +36,14 @@ interface ConnectionOptions {
   onLost(cause: LostConnection): void
 }
 
-/** One connection to the interpretation service. Its sound leaves in order, as fast as the network takes it. */
+/** One connection to the interpretation service. */
 export class InterpretationConnection {
   readonly #options: ConnectionOptions
   readonly #socket: Socket
-  #waiting: Uint8Array[]
-  /** Handed to the network, which has not taken it yet. */
-  #underway: { pcm: Uint8Array; size: number }[] = []
-  #pump: NodeJS.Timeout | undefined
+  /** Sound that would be lost with the line, oldest first: the service has said nothing since. */
+  readonly unheard: Uint8Array[]
+  /** Bytes that the network had not taken yet when it was last looked at. */
+  #underway = 0
   #lastTaken = 0
   #lastReply = 0
   #hasSent = false
@@ -56,11 +55,11 @@ export class InterpretationConnection {
   /** Raises an error for an invalid address. */
   constructor(options: ConnectionOptions) {
     this.#options = options
-    this.#waiting = options.sound
+    this.unheard = options.sound
     const events = {
       onOpen: () => {
+        for (const pcm of this.unheard) this.#transmit(pcm)
         options.onOpen()
-        this.#sendSound()
       },
       onMessage: (bytes: Uint8Array<ArrayBuffer>) => this.#receive(bytes),
       onLost: (cause: LostConnection) => this.#lose(cause),
@@ -68,25 +67,25 @@ export class InterpretationConnection {
     this.#socket = openSocket(options.url, events, CONNECT_LIMIT)
   }
 
-  /** The sound that hasn't left, oldest first. */
-  get unsent() {
-    return [...this.#underway.map(({ pcm }) => pcm), ...this.#waiting]
-  }
-
   /** The service has got sound, or is about to. */
   get hasSound() {
-    return this.#hasSent || this.#waiting.length > 0
+    return this.#hasSent || this.unheard.length > 0
   }
 
   send(pcm: Uint8Array) {
-    this.#waiting.push(pcm)
-    this.#sendSound()
+    this.unheard.push(pcm)
+    if (!this.#socket.isOpen) return
+    this.#transmit(pcm)
+    this.#forget(MOST_REPEATED)
   }
 
-  /** Sends what is left and the last frames; settles when the service has them, or never will. */
+  /** Sends the last frames when all sound has left; settles when the service has them, or never will. */
   async end(lastSession: boolean): Promise<ConnectionEnd> {
     this.#phase = 'ending'
-    await until(() => this.#end !== undefined || this.unsent.length === 0)
+    await until(() => {
+      this.#checkLine()
+      return this.#end !== undefined || this.#underway === 0
+    })
     if (this.#hasSent && !this.#end) {
       this.#socket.send(
         this.#options.buildFrame({ type: 'data', lastFrame: true }, new Uint8Array()),
@@ -106,7 +105,6 @@ export class InterpretationConnection {
 
   /** From here on its owner hears nothing of it. */
   letGo() {
-    clearTimeout(this.#pump)
     this.#socket.letGo()
   }
 
@@ -114,36 +112,28 @@ export class InterpretationConnection {
     return this.#isRefused ? 'refused' : 'taken'
   }
 
-  #sendSound() {
-    clearTimeout(this.#pump)
-    if (!this.#socket.isOpen) return
-    this.#forgetTaken()
-    while (this.#waiting.length > 0 && this.#socket.unsent < MOST_UNDERWAY) {
-      const pcm = this.#waiting.shift()!
-      const frame = this.#options.buildFrame({ type: 'data' }, pcm)
-      if (this.#underway.length === 0) this.#lastTaken = performance.now()
-      this.#underway.push({ pcm, size: frame.length })
-      this.#socket.send(frame)
-      this.#hasSent = true
-    }
-    if (this.#underway.length === 0) return
-    if (performance.now() - this.#lastTaken > STALL_LIMIT) {
-      this.letGo()
-      return this.#lose(new LostConnection('The network takes no more sound'))
-    }
-    this.#pump = setTimeout(() => this.#sendSound(), PUMP_INTERVAL)
+  #transmit(pcm: Uint8Array) {
+    this.#checkLine()
+    this.#socket.send(this.#options.buildFrame({ type: 'data' }, pcm))
+    this.#underway = this.#socket.unsent
+    this.#hasSent = true
   }
 
-  /** The network takes everything in its order, so that it holds the newest. */
-  #forgetTaken() {
-    const held = this.#socket.unsent
-    let newer = this.#underway.reduce((sum, { size }) => sum + size, 0)
-    while (this.#underway.length > 0) {
-      newer -= this.#underway[0]!.size
-      if (newer < held) return
-      this.#underway.shift()
-      this.#lastTaken = performance.now()
-    }
+  /** Gives up a line that takes nothing more. */
+  #checkLine() {
+    const { unsent } = this.#socket
+    if (unsent === 0 || unsent < this.#underway) this.#lastTaken = performance.now()
+    this.#underway = unsent
+    if (performance.now() - this.#lastTaken <= STALL_LIMIT) return
+    this.letGo()
+    this.#lose(new LostConnection('The network takes no more sound'))
+  }
+
+  /** Keeps the newest sound: so many bytes, and all that the network has not taken yet. */
+  #forget(allBut: number) {
+    const size = this.unheard.reduce((sum, { length }) => sum + length, 0)
+    let excess = size - Math.max(allBut, this.#socket.unsent)
+    while (excess > 0) excess -= this.unheard.shift()!.length
   }
 
   #receive(bytes: Uint8Array<ArrayBuffer>) {
@@ -158,11 +148,10 @@ export class InterpretationConnection {
     } catch (error) {
       log('ERROR', 'Failed to decode frame', { error: messageOf(error) })
     }
+    this.#forget(0)
   }
 
   #lose(cause: LostConnection) {
-    clearTimeout(this.#pump)
-    this.#forgetTaken()
     if (this.#phase === 'serving') return this.#options.onLost(cause)
     this.#end ??= this.#phase === 'closing' && isInOrder(cause.code) ? this.#answer : 'lost'
   }

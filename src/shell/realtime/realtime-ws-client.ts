@@ -116,17 +116,22 @@ export class RealtimeWsClient {
     log('INFO', 'Resumed recording', this.#names)
   }
 
-  /** Completes the record, or reports that it could not. */
+  /** Completes the record, or reports once why it could not. */
   async stop() {
     clearTimeout(this.#reconnectTimer)
+    const { onRecordSaved, onError } = this.#options
+    let failure: RecorderError | undefined
+    // A record that is complete after all refuses sound that it gets again, which is no failure.
+    this.#options = { ...this.#options, onError: error => (failure = error) }
     try {
-      if ((await this.#completeRecord()) && this.#recordId)
-        this.#options.onRecordSaved?.(this.#recordId)
+      const isSaved = await this.#completeRecord()
+      if (isSaved && this.#recordId) onRecordSaved?.(this.#recordId)
+      if (!isSaved && failure) onError(failure)
       log('INFO', 'Stopped recording', { reason: 'user-end', ...this.#names })
     } catch (error) {
       const message = messageOf(error)
       log('ERROR', 'Failed to stop gracefully', { error: message })
-      this.#options.onError({ code: 'NETWORK_ERROR', message })
+      onError(failure ?? { code: 'NETWORK_ERROR', message })
     }
     clearTimeout(this.#reconnectTimer)
     this.#connection?.letGo()
@@ -162,7 +167,7 @@ export class RealtimeWsClient {
     const connection = this.#connection!
     this.#connection = undefined
     const ending = connection.end(lastSession).then(end => {
-      this.#unsent.unshift(...connection.unsent)
+      if (end === 'lost') this.#unsent.unshift(...connection.unheard)
       if (this.#ending === ending) this.#ending = undefined
       return end
     })
@@ -205,7 +210,7 @@ export class RealtimeWsClient {
       onReply: header => this.#handle(header, languages),
       onLost: cause => {
         log('ERROR', 'WebSocket error', { message: cause.message, code: cause.code, cid })
-        this.#unsent.unshift(...connection.unsent)
+        this.#unsent.unshift(...connection.unheard)
         this.#loseConnection()
       },
     })

@@ -225,7 +225,6 @@ export class RecorderService {
     }
     const client = new RealtimeWsClient()
     const isCurrent = () => this.#recording === recording
-    const toldPast = new Set<string>()
     client.initialize({
       wsUrl: options.wsUrl,
       getSourceLang: () => recording.sourceLang,
@@ -237,12 +236,8 @@ export class RecorderService {
       onRecordIdAssigned: recordId => isCurrent() && this.#events.onRecordIdAssigned?.(recordId),
       onRecordSaved: recordId => this.#events.onRecordSaved?.(recordId),
       onError: error => {
-        // The failed end of a recording must not touch the next one; each of its last frames may fail.
-        if (!isCurrent()) {
-          if (!toldPast.has(error.code)) this.#events.onError?.({ ...error, isPast: true })
-          toldPast.add(error.code)
-          return
-        }
+        // The failed end of a recording must not touch the next one.
+        if (!isCurrent()) return this.#events.onError?.({ ...error, isPast: true })
         this.#events.onError?.(error)
         if (error.code === 'NETWORK_ERROR') void this.pauseRecording()
       },

@@ -125,16 +125,39 @@ it('completes the record over a line that hangs at first, and by a service that 
   expect(events.onRecordSaved).toHaveBeenCalledOnce()
 })
 
-it('says so where nobody confirms the end', async () => {
+it('says again what the service may not have heard, but for a long silence', async () => {
+  answer(0, { t: 'ctr', recordid: 'one' })
+  for (const part of [2, 3, 4]) client.sendAudio(new Uint8Array(960_000).fill(part))
+  confirmsClose = false
+  const stopped = client.stop()
+  await vi.advanceTimersByTimeAsync(2000)
+  confirmsClose = true
+  sockets[1]!.events.onOpen()
+  // The first end has arrived after all.
+  answer(1, { t: 'ctr', c: '408011' })
+  await vi.advanceTimersByTimeAsync(500)
+  answer(1, { t: 'ctr', l: true, c: '070403' })
+  await vi.advanceTimersByTimeAsync(2000)
+  await stopped
+  expect(events.onError).not.toHaveBeenCalled()
+  expect(framesOf(1).map(([, sound]) => sound)).toEqual([3, 4, undefined, undefined])
+  expect(events.onRecordSaved).toHaveBeenCalledOnce()
+})
+
+it.each([
+  ['nobody confirms the end', {}, { code: 'NETWORK_ERROR' }],
+  ['the login has run out by then', { c: '070007' }, { cause: 'loginRefused' }],
+])('says so where %s', async (_, reply, failure) => {
   answer(0, { t: 'ctr', recordid: 'one' })
   confirmsClose = false
   const stopped = client.stop()
   await vi.advanceTimersByTimeAsync(2000)
   sockets[1]!.events.onOpen()
+  answer(1, { t: 'ctr', ...reply })
   await vi.advanceTimersByTimeAsync(2000)
   await stopped
   expect(events.onRecordSaved).not.toHaveBeenCalled()
-  expect(events.onError.mock.calls).toMatchObject([[{ code: 'NETWORK_ERROR' }]])
+  expect(events.onError.mock.calls).toMatchObject([[failure]])
 })
 
 it('survives a reply that is nested too deeply for the log', async () => {
