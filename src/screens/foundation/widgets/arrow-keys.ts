@@ -40,6 +40,7 @@ function onKeydown(event: KeyboardEvent) {
   const step = steps[event.key]
   if (step === undefined) return
   event.preventDefault()
+  event.stopPropagation()
   const next = items.at(step % items.length)
   next?.focus()
   if (!isMenu(group) && next && !isChosen(next)) next.click()
