@@ -1,6 +1,5 @@
 import { aiPlatformConfig } from '@/common/speech-cloud-config'
 import { decodeFrame, encodeFrame, type LengthPrefixedFrame } from '@/common/speech-cloud-frame'
-import { showFailure } from '../failure'
 
 const CONNECT_TIMEOUT = 5000
 const SILENCE_LIMIT = 8000
@@ -13,13 +12,11 @@ export interface SpeechCloudSocketOptions {
   framed?: boolean
   /** Milliseconds that the service may take for each frame of its reply. */
   silenceLimit?: number
-  /** Tells the user only of a connection that takes too long, not of one that is refused. */
-  refusedQuietly?: boolean
   onFrame: (frame: LengthPrefixedFrame) => void
   /** A message came that is no frame; without this it is only logged. */
   onUnreadable?: () => void
-  /** No connection could be made for the waiting request, which is dropped; the user has been told. */
-  onUnreachable: () => void
+  /** No connection could be made for the waiting request, which is dropped: it took too long, or was refused. */
+  onUnreachable: (isSlow: boolean) => void
   /** The connection was lost before the reply was complete. `onSilence` follows in its time. */
   onInterrupted: () => void
   /** The reply has stopped, or never begun. */
@@ -93,7 +90,7 @@ export class SpeechCloudSocket {
     } catch (error) {
       // A deployment may lack the address of one service; the others go on.
       console.error(error)
-      return this.giveUp(!this.options.refusedQuietly)
+      return this.giveUp(false)
     }
     socket.binaryType = 'arraybuffer'
     this.socket = socket
@@ -114,7 +111,7 @@ export class SpeechCloudSocket {
     socket.onclose = whileHeld(() => {
       clearTimeout(this.connectTimer)
       this.socket = undefined
-      if (this.waiting) this.giveUp(!this.options.refusedQuietly)
+      if (this.waiting) this.giveUp(false)
       else if (this.silenceTimer !== undefined) this.options.onInterrupted()
     })
   }
@@ -125,12 +122,11 @@ export class SpeechCloudSocket {
     send?.()
   }
 
-  private giveUp(isTold: boolean) {
+  private giveUp(isSlow: boolean) {
     // A request that is still being made connects anew.
     if (!this.waiting) return this.disconnect()
     this.close()
-    if (isTold) showFailure()
-    this.options.onUnreachable()
+    this.options.onUnreachable(isSlow)
   }
 
   private receive(data: unknown) {

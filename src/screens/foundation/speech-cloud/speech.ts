@@ -34,7 +34,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
   const socket = new TextService({
     service: 'tts',
     onFrame: receive,
-    onUnreachable: stopPlayTTS,
+    onUnreachable: fail,
     // Without the rest of its frames the speech would end in mid-sentence.
     onInterrupted: fail,
     onSilence: fail,
@@ -70,7 +70,7 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
 
   function receive({ header, payload }: LengthPrefixedFrame) {
     const { cid, t, c, d, l } = readReply(header)
-    if (!cid || cid !== ttsSessionId.value) return
+    if (!cid || cid !== socket.question?.cid) return
     if (t !== 'tts' || d !== 'success') {
       if (!c || c === SUCCESS) return
       // Asked again, the service would speak the text from its beginning.
@@ -107,8 +107,11 @@ export function useSpeech(voiceOf: (lang: string) => Voice) {
     pendingSamples = 0
   }
 
+  /** What is queued already still sounds to its end. */
   function fail() {
-    stopPlayTTS()
+    if (!player.isPlaying) stopPlayTTS()
+    socket.forgetRequest()
+    dropPending()
     showFailure()
   }
 

@@ -32,7 +32,6 @@ export function createTerminologyTranslationClient() {
 
   const socket = new TextService({
     service: 'textTrans',
-    refusedQuietly: true,
     onFrame: receive,
     onUnreachable: () => fail('TIMEOUT'),
     onInterrupted: () => fail('NETWORK'),

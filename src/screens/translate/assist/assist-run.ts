@@ -6,6 +6,7 @@ import {
   SUCCESS,
 } from '@/common/speech-cloud-frame'
 import type { TextRecordParams } from '../../foundation/api/records'
+import { showFailure } from '../../foundation/failure'
 import { useI18nMessageGlobal } from '../../foundation/locales'
 import { SpeechCloudSocket } from '../../foundation/speech-cloud'
 import { toast } from '../../foundation/toast'
@@ -59,10 +60,12 @@ export function useAssistRun({ messages, onText, onFinished, onRefused }: Assist
     service: 'aiAssist',
     framed: true,
     silenceLimit: SILENCE_LIMIT,
-    refusedQuietly: true,
     onFrame: receive,
     onUnreadable: () => refuse(UNREADABLE, 'decode error'),
-    onUnreachable: interrupt,
+    onUnreachable(isSlow) {
+      interrupt()
+      if (isSlow) showFailure()
+    },
     onInterrupted: interrupt,
     onSilence: interrupt,
   })

@@ -5,8 +5,6 @@ export interface LanguageDetectionEvents {
   /** The languages that the text may be in, the most likely first; none when the service can't tell. */
   onDetected: (languages: string[], text: string) => void
   onFailure: () => void
-  /** The service can't be reached; the user has been told. */
-  onUnreachable: () => void
 }
 
 /** Asks the speech cloud what language a text is in; a new question replaces the one before. */
@@ -14,7 +12,7 @@ export function createLanguageDetection(events: LanguageDetectionEvents) {
   const socket = new TextService({
     service: 'langDetect',
     onFrame: receive,
-    onUnreachable: events.onUnreachable,
+    onUnreachable: fail,
     onInterrupted: fail,
     onSilence: fail,
   })

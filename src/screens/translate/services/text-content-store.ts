@@ -158,7 +158,6 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
       stopBusy()
     },
     onFailure: fail,
-    onUnreachable: endInFailure,
   })
 
   const translator = createTranslator({
@@ -193,7 +192,6 @@ export const useTextContentStore = defineStore('text-tran-text-content', () => {
       isTranslating.value = true
     },
     onInterrupted: stopBusy,
-    onUnreachable: endInFailure,
   })
 
   // --- records

@@ -104,6 +104,18 @@ it.each([
   expect(errors).toHaveBeenCalledOnce()
 })
 
+it('lets what is queued sound to its end after a lost connection', async () => {
+  const store = useTextTranTTSStore()
+  await store.playTTS('Hello', 'en-US', 'one')
+  speech.reply({ t: 'tts', d: 'success' }, seconds(5))
+  speech.drop()
+  await wait(20_000)
+  expect(errors).toHaveBeenCalledOnce()
+  expect(store.isTTSPlaying).toBe(true)
+  pieces[0]?.source.onended?.()
+  expect(store.isTTSProcessing).toBe(false)
+})
+
 it('stays quiet when it is stopped before the connection is made', async () => {
   setReachable(false)
   const store = useTextTranTTSStore()

@@ -34,8 +34,6 @@ export interface TranslatorEvents {
   onFallback: () => void
   /** The connection was lost; the job goes on with a new one, or fails, when its silence has lasted long enough. */
   onInterrupted: () => void
-  /** The service can't be reached; the user has been told. */
-  onUnreachable: () => void
 }
 
 interface Request {
@@ -51,7 +49,7 @@ export function createTranslator(events: TranslatorEvents) {
   const socket = new TextService({
     service: 'textTrans',
     onFrame: receive,
-    onUnreachable: events.onUnreachable,
+    onUnreachable: () => fail('network'),
     onInterrupted: events.onInterrupted,
     onSilence: () => current && retryOrFail(current.job),
   })
