@@ -7,7 +7,7 @@
  */
 import { version } from '../../package.json'
 
-declare const __BUILD_ENV__: Partial<Record<string, string>> | undefined
+declare const __BUILD_ENV__: Partial<Record<string, string | number>> | undefined
 
 const LOCAL_SERVICE = '127.0.0.1:18443'
 
@@ -21,6 +21,13 @@ const defaults = {
   COLLECTOR_INTEGRITY: '',
   /** Public key (PEM) of the website; the login travels to it only enciphered. Empty: links open without login. */
   WEBSITE_PUBLIC_KEY: '',
+  /** Terms that an ordinary termbase holds. */
+  MAX_CONTENT_COUNT: '100',
+  /** What the glossaries of a translator device hold where the service doesn't say. */
+  PERSONAL_DEVICE_IAT_MAX_CONTENT_COUNT: '200',
+  PERSONAL_DEVICE_ITS_MAX_CONTENT_COUNT: '200',
+  /** Megabytes; a file with terms must be smaller. */
+  MAX_SIZE: '20',
   /** Deployments' files hold these too, but nothing reads them. */
   ACCOUNT_COMMON_URL: '',
   FYJ_ACCESSKEY_ID: '',
@@ -110,7 +117,7 @@ function createBuildEnv(): BuildEnv {
   const host = localService()
   const entries = Object.entries({ ...defaults, ...settings }).map(([key, value]) => [
     key,
-    (value ?? '')
+    `${value ?? ''}`
       .replaceAll(LOCAL_SERVICE, host)
       .replaceAll(encodeURIComponent(LOCAL_SERVICE), encodeURIComponent(host)),
   ])

@@ -1,11 +1,12 @@
-/** Terms that an ordinary termbase holds. */
-export const MAX_CONTENT_COUNT = 100
+import { buildEnv } from '@/common/build-env'
 
-/** What the glossaries of a translator device hold where the service doesn't say. */
-export const PERSONAL_DEVICE_IAT_MAX_CONTENT_COUNT = 200
-export const PERSONAL_DEVICE_ITS_MAX_CONTENT_COUNT = 200
-
-/** Megabytes; an uploaded file must be smaller. */
-export const MAX_SIZE = 20
+export const MAX_CONTENT_COUNT = Number(buildEnv.MAX_CONTENT_COUNT)
+export const PERSONAL_DEVICE_IAT_MAX_CONTENT_COUNT = Number(
+  buildEnv.PERSONAL_DEVICE_IAT_MAX_CONTENT_COUNT,
+)
+export const PERSONAL_DEVICE_ITS_MAX_CONTENT_COUNT = Number(
+  buildEnv.PERSONAL_DEVICE_ITS_MAX_CONTENT_COUNT,
+)
+export const MAX_SIZE = Number(buildEnv.MAX_SIZE)
 
 export const LONGEST_NAME = 16
