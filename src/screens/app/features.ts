@@ -36,7 +36,7 @@ export interface Feature {
    */
   setup?: () => void | Promise<void>
   task?: LiveTask
-  /** Stores what the user has typed last, before the application closes or the account changes. */
+  /** Stores what the user has typed or said last, before the application closes or the account changes. */
   save?: () => Promise<unknown>
   /** Dialogs that can open over every page. */
   dialogs?: Component
@@ -50,8 +50,6 @@ export interface Feature {
  * the earbuds may need ten seconds for its end.
  */
 const STOP_LIMIT = 12_000
-/** Time for a new term that a slow service has yet to translate and to store. */
-const SAVE_LIMIT = 5000
 
 const modules = import.meta.glob<Feature>('../*/feature.ts', { import: 'default' })
 
@@ -66,7 +64,7 @@ export const useFeatures = defineStore('features', () => {
   async function register(feature: Feature) {
     features.push(markRaw(feature))
     try {
-      await within(STOP_LIMIT, async () => scope.run(() => feature.setup?.()))
+      await within(async () => scope.run(() => feature.setup?.()))
     } catch (error) {
       console.error('A feature did not start:', error)
     }
@@ -113,7 +111,7 @@ export async function stopLiveTasks(reason: TaskEnd) {
   const saves = features.flatMap(({ save }) => (save && reason !== 'fatalError' ? [save] : []))
   const results = await Promise.all([
     stopTasks(liveTasks(), reason),
-    Promise.allSettled(saves.map(save => within(SAVE_LIMIT, save))),
+    Promise.allSettled(saves.map(within)),
   ])
   for (const result of results.flat()) {
     if (result.status === 'rejected') console.error('停止实时任务失败:', result.reason)
@@ -122,12 +120,12 @@ export async function stopLiveTasks(reason: TaskEnd) {
 
 /** All at once; none can hold the others up. */
 export const stopTasks = (tasks: LiveTask[], reason: TaskEnd) =>
-  Promise.allSettled(tasks.map(task => within(STOP_LIMIT, () => task.stop(reason))))
+  Promise.allSettled(tasks.map(task => within(() => task.stop(reason))))
 
-async function within(limit: number, action: () => Promise<unknown>) {
+async function within(action: () => Promise<unknown>) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const timeout = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(`Not done after ${limit} ms`)), limit)
+    timer = setTimeout(() => reject(new Error(`Not done after ${STOP_LIMIT} ms`)), STOP_LIMIT)
   })
   try {
     await Promise.race([action(), timeout])

@@ -75,7 +75,7 @@ it('ends such a session when the user signs out, and asks before another task ta
   expect(await Promise.race([takeover, moment()])).toBeUndefined()
 })
 
-it('starts nothing while it closes, and waits five seconds at most for what is being stored', async () => {
+it('starts nothing while it closes, and waits twelve seconds at most for what is being stored', async () => {
   await setupBegins()
   session.hear()
   session.state = 'idle'
@@ -85,7 +85,7 @@ it('starts nothing while it closes, and waits five seconds at most for what is b
   const closing = useCloseRequests()
   void closing.handleActiveTaskCloseConfirm()
   expect(await useRealtimeTaskExclusivity('session').takeOver()).toBe('declined')
-  await vi.advanceTimersByTimeAsync(4900)
+  await vi.advanceTimersByTimeAsync(11_900)
   expect(bridge.activeTask.allowClose).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(100)
   expect(bridge.activeTask.allowClose).toHaveBeenCalled()
