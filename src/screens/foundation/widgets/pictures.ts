@@ -27,7 +27,6 @@ export { default as LigthIcon } from '@/assets/pictures/LigthIcon.svg'
 export { default as LoadingBlock } from '@/assets/pictures/LoadingBlock.svg'
 export { default as leftHeadsetImage } from '@/assets/pictures/leftHeadsetImage.svg'
 export { default as localSpeaker } from '@/assets/pictures/localSpeaker.svg'
-export { default as loginLoading } from '@/assets/pictures/loginLoading.svg'
 // Rows of the quick-access menu
 export { default as menuDocument } from '@/assets/pictures/menu/document.svg'
 export { default as menuPause } from '@/assets/pictures/menu/pause.svg'
