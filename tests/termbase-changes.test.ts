@@ -164,6 +164,22 @@ it('shows a term once that was stored although its answer got lost, whatever is 
   expect(stored('一次')).toHaveLength(2)
 })
 
+it('brings back the text of a cell that was cleared from another one', async () => {
+  await openBase('叉', [['一', 'one']])
+  await cell(0, 'Chinese').click()
+  await cell(0, 'English').hover()
+  await page.getByRole('button', { name: 'Clear', exact: true }).last().click()
+  await page.keyboard.press('Shift+Tab')
+  await until(async () => expect(await cell(0, 'English').inputValue()).toBe('one'))
+})
+
+it('lets nobody type in a cell that a search is about to take away', async () => {
+  await openBase('搜', [['一', 'one']])
+  await search('')
+  expect(await cell(0, 'Chinese').count()).toBe(0)
+  await cell(0, 'Chinese').waitFor()
+})
+
 it('stores a new term that is ticked before it is left', async () => {
   await openBase('勾', [['一', 'one']])
   await page.getByRole('button', { name: 'Add Term Pair', exact: true }).click()

@@ -349,17 +349,26 @@ describe('the editor', () => {
     await until(() => expect(stored('难')).toHaveLength(1))
   })
 
-  it('lets the user write the translation that the service is still looking for', async () => {
+  it('says once that the translation service is out of reach', async () => {
+    await openBase('远', [])
+    app.service.next('/text-translation', { delay: 60_000 })
+    await button('Add Term Pair').click()
+    await page.keyboard.type('提单')
+    await page.keyboard.press('Enter')
+    await page.clock.fastForward(5000)
+    await message('提单: Network error')
+    expect(await page.getByText('Network error').count()).toBe(1)
+  })
+
+  it('lets the user write the translation, and asks for none', async () => {
     await openBase('自己', [])
     await button('Add Term Pair').click()
-    const release = app.service.speechCloud.hold('textTrans')
     await page.keyboard.type('提单')
     await page.keyboard.press('Tab')
     await page.keyboard.type('B/L')
-    release()
-    await page.waitForTimeout(500)
     await page.keyboard.press('Enter')
     await until(() => expect(stored('自己')).toEqual([['提单', 'B/L']]))
+    expect(app.service.speechCloud.requests('textTrans')).toEqual([])
   })
 
   it('leaves the cursor with whoever types on when an answer comes late', async () => {

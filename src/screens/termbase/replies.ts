@@ -27,7 +27,6 @@ export interface Message {
 export type Refusals = Partial<Record<string, Message>>
 
 export const dataError: Message = { type: 'error', text: 'common.dataErrorWarn' }
-export const networkError: Message = { type: 'error', text: 'common.networkErrorWarn' }
 
 export const warning = (text: string, values?: Record<string, unknown>): Message => ({
   type: 'warning',

@@ -45,8 +45,8 @@ export function useAddRow(
     const filled = COLUMNS.filter(column => row[column].trim() !== '')
     const [column] = filled
     if (!column) {
-      Object.assign(row, BLANK)
-      markEmpty(row)
+      clearAddRow(row)
+      if (isShown(row)) markEmpty(row)
       return false
     }
     if (model.isFull.value) tell(model.fullWarning())

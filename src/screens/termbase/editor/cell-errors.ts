@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { SENSITIVE_CONTENT, UNSUPPORTED_LANGUAGE } from '@/common/speech-cloud-frame'
 import type { Glossary } from '../../foundation/api/termbases'
 import { useI18nMessageGlobal } from '../../foundation/locales'
-import { RefusalError } from '../../foundation/request'
+import { RefusalError, SessionExpiredError } from '../../foundation/request'
 import { toast, untilClosed } from '../../foundation/toast'
 import { isFrozen, isManaged } from '../kinds'
 import {
@@ -13,7 +13,6 @@ import {
   isRefusal,
   type Message,
   NOT_COMPLIANT,
-  networkError,
   OPERATION_MANAGED,
   REPEATED,
   type Refusals,
@@ -23,7 +22,7 @@ import {
 } from '../replies'
 import type { TerminologyBaseDetail } from './detail-model'
 import { validateSpecialTerm } from './device-rules'
-import type { Column, TermRow } from './terms'
+import { type Column, isNew, type TermRow } from './terms'
 import { TerminologyTranslationError } from './translation-client'
 
 const SHORT_MARK = 1000
@@ -103,12 +102,15 @@ export function useCellErrors(model: TerminologyBaseDetail) {
       [REPEATED]: repeatWarning(glossary),
       [TOO_LONG]: warning('characterCountLimitWarn'),
       [FULL]: model.fullWarning(),
-      [DATA_ERROR]: dataError,
+      [DATA_ERROR]: { ...dataError, type: isNew(row) ? 'warning' : 'error' },
       [SENSITIVE_CONTENT]: { type: 'error', text: 'textTranslate.sensitiveError' },
       [UNSUPPORTED_LANGUAGE]: { type: 'error', text: 'textTranslate.langNotSupport' },
     }
     const hasCode = error instanceof RefusalError || error instanceof TerminologyTranslationError
-    showUnstored((hasCode && refusals[error.code]) || networkError, row, text)
+    // Of the login itself the user has been told.
+    const other =
+      error instanceof SessionExpiredError ? 'textTranslate.saveFailed' : 'common.networkErrorWarn'
+    showUnstored((hasCode && refusals[error.code]) || { type: 'error', text: other }, row, text)
   }
 
   return { markError, isMarked, brokenRule, validateCell, showUnstored, reportFailure }

@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core'
 import { computed, onScopeDispose, ref } from 'vue'
 import {
   addHotwordContent,
@@ -95,12 +96,16 @@ export function useTerminologyBaseDetail(baseId: Identifier) {
     () => currentContentCount.value + list.value.filter(isNew).length < maxContentCount.value,
   )
 
-  async function loadDetail() {
+  /** Takes the list away at once, also before a `delay`: nobody types in a cell that is about to go. */
+  async function loadDetail(delay = 0) {
     if (!baseId) return
+    const turn = listLoads.begin()
     listLoadingStatus.value = LoadStatus.loading
+    await promiseTimeout(delay)
     await whenSaved([baseId])
     // Whether there are glossaries is known only from the termbase itself.
-    await loadBaseInfo()
+    if (turn.isLatest) await loadBaseInfo()
+    if (!turn.isLatest) return
     if (baseDetail.value.name) await loadBaseList()
     else listLoadingStatus.value = LoadStatus.failed
   }

@@ -8,7 +8,7 @@ import { LoadStatus } from '../load-status'
 import { whenSaved } from '../saving'
 import { useTerminologyBaseDetail } from './detail-model'
 import { useTermEditing } from './term-editing'
-import type { TermTexts } from './terms'
+import { BLANK, type TermTexts } from './terms'
 
 vi.mock('../../foundation/toast', () => ({ toast: { error: vi.fn(), warning: vi.fn() } }))
 vi.mock('../../foundation/api/termbases')
@@ -62,9 +62,10 @@ afterEach(async () => {
 
 async function open() {
   const openReplaceDialog = async () => true
+  const focusCell = vi.fn()
   const { model, editing } = effectScope().run(() => {
     const model = useTerminologyBaseDetail('base')
-    return { model, editing: useTermEditing({ model, focusCell() {}, openReplaceDialog }) }
+    return { model, editing: useTermEditing({ model, focusCell, openReplaceDialog }) }
   })!
   await model.loadDetail()
   const row = () => model.list.value[0]!
@@ -80,7 +81,7 @@ async function open() {
     editing.submitAddRow(added)
     return added
   }
-  return { model, editing, row, edit, add }
+  return { model, editing, focusCell, row, edit, add }
 }
 const arrived = (count: number) => vi.waitFor(() => expect(changes).toHaveLength(count))
 
@@ -122,6 +123,30 @@ it.each([
   if (end === 'lose') edit('targetText', 'sea')
   await arrived(2)
   expect(changes[1]?.texts).toEqual({ srcText: '海', targetText: 'sea' })
+})
+
+it('sends nothing that nobody has typed, also after a lost answer', async () => {
+  const { editing, row, edit } = await open()
+  edit('targetText', 'ocean')
+  await arrived(1)
+  changes[0]?.lose()
+  await row().saving
+  editing.handleBlur(row(), 'targetText')
+  expect(row().saving).toBe(undefined)
+})
+
+it('takes a new term away that was lost and then emptied, and goes on with the next', async () => {
+  const { model, editing, focusCell, add } = await open()
+  const lost = add({ srcText: '山', targetText: 'hill' })
+  await arrived(1)
+  changes[0]?.lose()
+  await lost.saving
+  editing.showAddRow()
+  focusCell.mockClear()
+  Object.assign(lost, BLANK)
+  editing.handleEnter(new KeyboardEvent('keydown'), lost, 'srcText')
+  expect(model.list.value).not.toContain(lost)
+  expect(focusCell).toHaveBeenCalledWith(model.list.value.at(-1), 'srcText')
 })
 
 it('leaves Enter to an input method', async () => {
@@ -198,7 +223,14 @@ it('shows no terms before it is known what they belong to', async () => {
   vi.mocked(api.getHotwordBaseDetailInfo).mockRejectedValueOnce(new Error('cut'))
   const { model } = await open()
   expect([model.listLoadingStatus.value, model.list.value]).toEqual([LoadStatus.failed, []])
+  let next: Promise<void> | undefined
+  vi.mocked(api.getHotwordBaseDetailInfo).mockImplementationOnce(async () => {
+    next = model.loadDetail()
+    throw new Error('cut')
+  })
   await model.loadDetail()
+  expect(model.listLoadingStatus.value).toBe(LoadStatus.loading)
+  await next
   expect([model.listLoadingStatus.value, model.list.value.length]).toEqual([LoadStatus.loaded, 1])
 })
 

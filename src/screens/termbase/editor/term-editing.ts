@@ -36,6 +36,8 @@ export function useTermEditing(editor: TermEditor) {
     if (model.isBaseReadOnly.value || event.isComposing) return
     // The service answers later: whoever types quickly is in the next cell by then.
     if (submit(row, column)) focusNextCell(row, isNew(row) ? 'targetText' : column)
+    // An emptied row may have gone, and the cursor with it.
+    else if (!model.list.value.includes(row)) addRow.showAddRow()
   }
 
   /** `isInRow`: the user goes on with the other text of the term. */
@@ -89,10 +91,10 @@ export function useTermEditing(editor: TermEditor) {
       if (row[column] !== text) return
       row[column] = saved[column]
       markError(row, column)
-      await reportFailure(error, glossary, row, text)
+      if (text) await reportFailure(error, glossary, row, text)
     }
 
-    if (typed || row.unanswered) inTurn(glossary, row, change, fail)
+    if (typed) inTurn(glossary, row, change, fail)
     return text !== ''
   }
 
@@ -103,7 +105,7 @@ export function useTermEditing(editor: TermEditor) {
     const nextRow = isLastColumn ? rows[rows.indexOf(row) + 1] : row
     if (nextRow) return focusCell(nextRow, isLastColumn ? 'srcText' : 'targetText')
     if (model.hasRoom.value) return addRow.showAddRow()
-    tell(model.fullWarning())
+    if (isNew(row)) tell(model.fullWarning())
     // Whoever types on without looking must not lengthen the last term.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   }
