@@ -155,11 +155,12 @@ it('rests with a reason when nobody answers any more, and can be resumed', async
 })
 
 it.each([
-  ['the network is gone', 'networkError', () => rig.service.pause('networkError')],
-  ['nobody has spoken', 'noContent', () => rig.pass(5 * 60_000)],
+  ['the user wants it', 'user', 'partial', () => rig.service.pause()],
+  ['the network is gone', 'networkError', 'complete', () => rig.service.pause('networkError')],
+  ['nobody has spoken', 'noContent', 'complete', () => rig.pass(5 * 60_000)],
 ] as const)(
   'keeps a session that pauses because %s, though the service confirms no end',
-  async (_, cause, pause) => {
+  async (_, cause, historySaveStatus, pause) => {
     await rig.run()
     rig.cloud.confirmsPauses = false
     void pause()
@@ -172,6 +173,9 @@ it.each([
     void rig.service.resume()
     await rig.pass(100)
     expect(status()).toBe('running')
+    void rig.service.stop()
+    await rig.pass(500)
+    expect(rig.ended()).toMatchObject([{ historySaveStatus }])
   },
 )
 

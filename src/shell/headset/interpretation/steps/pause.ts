@@ -35,7 +35,9 @@ export async function pauseSession(
     const { completed } = await finishClients(session, false)
     closeClients(session)
     if (completed < SIDES.length) {
-      if (cause === 'user') throw new Error('AI simul pause did not complete on both routes')
+      // The user knows of no failure: the end tells that what was on its way may be missing.
+      const isPlanned = cause === 'user' || cause === 'sessionDurationLimit'
+      if (isPlanned && !session.cancelRequested) session.hasFailedRoute = true
       const event = incompleteFinish[cause] ?? 'devicePauseWsFinishIncomplete'
       session.log(event, { completedRoutes: completed })
     }
