@@ -115,7 +115,9 @@ export function useAutoConnection({ known, upsertDevice }: HeadsetState, actions
   }
 
   function handleLoss() {
-    if (!session?.hasConnected || session.told === 'loss' || !known.isSupported.value) return
+    if (!session || session.told === 'loss' || !known.isSupported.value) return
+    // It may be looking again for earbuds of which the user has been told.
+    if (!session.hasConnected && !session.told) return
     session.told = 'loss'
     notices.showReconnecting()
   }

@@ -227,6 +227,20 @@ describe('connects by itself', () => {
     expect(store.isLeftEarConnected).toBe(true)
   })
 
+  it('tells of a loss and of the return also after earbuds that did not answer', async () => {
+    const { store, notices } = create()
+    store.startAutoConnect()
+    await settled()
+    leave()
+    headset.getDeviceInfo.mockRejectedValueOnce(new Error('busy'))
+    arrive()
+    await settled()
+    leave()
+    expect(notices.type).toBe('headset-reconnecting')
+    await vi.advanceTimersByTimeAsync(RETRY)
+    expect(notices.type).toBe('headset-mode')
+  })
+
   it('looks again for earbuds that were lost while another user signed in', async () => {
     const { store } = create()
     store.startAutoConnect()
