@@ -280,12 +280,22 @@ it('goes on under a page that is loaded again', async () => {
   await expectWholeRecord()
 })
 
-it('ends before another account can be used', async () => {
+it.each(['begun', 'ended'])('ends before another account can be used, when just %s', async last => {
   const subtitles = await interpret()
   await subtitles.getByText('Good morning').waitFor()
   await restoreMain()
+  let reach = () => {}
+  if (last === 'ended') {
+    await button('Pause').click()
+    await unlocked()
+    reach = service.control.hold('/interpretation')
+    await button('End').click()
+    await unlocked()
+  }
   await button('13800000001').click()
   await page.getByText('Log out').click()
+  await unlocked()
+  reach()
   await button('Log in/Register').waitFor()
   await expectWholeRecord()
 })

@@ -4,7 +4,7 @@ import type { Feature } from '../app/features'
 import { REALTIME_TASK_IDS } from '../app/takeover'
 import { desktopBridge } from '../foundation/bridge'
 import { useI18nMessageGlobal } from '../foundation/locales'
-import { toast } from '../foundation/toast'
+import { toast, untilClosed } from '../foundation/toast'
 import { useSimultaneousInterpretationStore } from './interpretation-store'
 import { describeRecorderFailure } from './recorder-failure'
 
@@ -21,9 +21,13 @@ function setup() {
   }
   watch(
     () => interpretation.recordingError,
-    error => {
+    (error, _, onCleanup) => {
       const failure = describeRecorderFailure(error)
-      if (failure) toast.error(failure)
+      if (!failure) return
+      // A microphone that stays open is told of until the user has seen it, or there is other news.
+      const isHeld = error?.cause === 'soundHeld'
+      const { close } = toast.error(failure, isHeld ? untilClosed : {})
+      if (isHeld) onCleanup(close)
     },
   )
 }
@@ -45,5 +49,7 @@ export default {
       await (reason === 'user' ? Promise.race([ended, until(isSilent).toBe(true)]) : ended)
     },
   },
+  // Also of a recording that has ended the service may not have everything yet.
+  save: async () => desktopBridge?.recorder.stop(),
   requestAutoStart: () => useSimultaneousInterpretationStore().requestAutoStart(),
 } satisfies Feature
