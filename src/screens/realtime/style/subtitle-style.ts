@@ -63,12 +63,6 @@ const FONT_FAMILY_MAP: Record<SiSubtitleConfig['fontFamily'], string> = {
   sourcehan: '"SourceHanSerifSC", serif',
 }
 
-/** A dark text is set off from what shines through by a light outline, any other by a dark one. */
-function outlineOf(color: string) {
-  const shadow = `0 0 2px rgb(${color === '#000000' ? '255 255 255' : '0 0 0'} / 65%)`
-  return `${shadow}, ${shadow}`
-}
-
 /** How a subtitle's text is drawn, in the preview as in the floating window. */
 export function subtitleTextStyle(style: SiSubtitleConfig) {
   return {
@@ -76,7 +70,7 @@ export function subtitleTextStyle(style: SiSubtitleConfig) {
     fontFamily: FONT_FAMILY_MAP[style.fontFamily] ?? FONT_FAMILY_MAP.system,
     fontSize: `${style.fontSize}px`,
     lineHeight: `${Math.round(style.fontSize * 1.5)}px`,
-    textShadow: style.fontStroke ? outlineOf(style.fontColor) : 'none',
+    textShadow: style.fontStroke ? '0 0 2px #000000a6, 0 0 2px #000000a6' : 'none',
   }
 }
 
