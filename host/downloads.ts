@@ -13,7 +13,7 @@ import { defaultSession } from './session'
 import { underTest } from './test-record'
 import { HostWebContents } from './web-contents'
 
-type State = 'progressing' | 'completed' | 'cancelled' | 'interrupted'
+type State = 'completed' | 'cancelled' | 'interrupted'
 
 interface Description {
   url: string
@@ -30,11 +30,9 @@ class HostDownloadItem extends emitterOf('DownloadItem') {
   readonly #description: Description
   #savePath = ''
   #dialogOptions: SaveDialogOptions = {}
-  #state: State
 
-  constructor(description: Description, state: State) {
+  constructor(description: Description) {
     super()
-    this.#state = state
     this.#description = description
   }
 
@@ -88,16 +86,11 @@ class HostDownloadItem extends emitterOf('DownloadItem') {
     return !answer.canceled
   }
 
-  getState() {
-    return this.#state
-  }
-
   cancel() {
     this.#description.cancel()
   }
 
   finish(state: State) {
-    this.#state = state
     this.emit('done', new HostEvent(), state)
   }
 }
@@ -117,12 +110,8 @@ type Matches = HostDownloadItem extends Pick<DownloadItem, Offered> ? true : nev
 true satisfies Matches
 
 /** Tells the application; gives nothing when it doesn't want the file. */
-function announce(
-  description: Description,
-  contents: HostWebContents | undefined,
-  state: State = 'progressing',
-) {
-  const item = new HostDownloadItem(description, state)
+function announce(description: Description, contents: HostWebContents | undefined) {
+  const item = new HostDownloadItem(description)
   const event = new HostEvent()
   defaultSession.emit('will-download', event, item, contents)
   if (!event.defaultPrevented) return item
@@ -145,7 +134,7 @@ export function watchDownloads({ connection: { browser } }: Chromium) {
     const description = {
       url,
       filename: suggestedFilename,
-      mimeType: '',
+      mimeType: 'application/octet-stream',
       disposition: 'attachment',
       cancel: () => browser.post('Browser.cancelDownload', { guid }),
     }
@@ -186,7 +175,7 @@ export async function download(url: string, contents: HostWebContents) {
       {
         url: response.url,
         filename: fileName(disposition, response.url),
-        mimeType: response.headers.get('content-type')?.split(';')[0] ?? '',
+        mimeType: response.headers.get('content-type')?.split(';')[0] ?? 'application/octet-stream',
         disposition,
         size: Number(response.headers.get('content-length')),
         cancel: () => abort.abort(),
@@ -203,7 +192,7 @@ export async function download(url: string, contents: HostWebContents) {
     if (!abort.signal.aborted) console.error(`Download of ${url} failed:`, error)
     if (!item) {
       const description = { url, filename: fileName('', url), mimeType: '', disposition: '' }
-      announce({ ...description, cancel: () => {} }, contents, 'interrupted')
+      announce({ ...description, cancel: () => {} }, contents)
     }
     if (item && existsSync(item.getSavePath())) rmSync(item.getSavePath())
     item?.finish(abort.signal.aborted ? 'cancelled' : 'interrupted')

@@ -25,7 +25,6 @@ class Item extends EventEmitter {
   getURL = () => 'https://localhost/report.pdf'
   getMimeType = () => 'application/pdf'
   getFilename = () => 'report.pdf'
-  getState = () => 'progressing'
   getTotalBytes = () => 4
   getReceivedBytes = () => this.received
   getSavePath = () => path

@@ -20,8 +20,8 @@ export function followDownloads() {
       openInBrowser(item.getURL())
       return
     }
-    // Its server was never reached: nobody is asked where nothing goes.
-    if (item.getState() === 'interrupted') {
+    // Without an answer it has no type: nobody is asked where nothing goes.
+    if (item.getURL().startsWith('http') && !item.getMimeType()) {
       event.preventDefault()
       report('interrupted', contents)
       return
