@@ -23,6 +23,9 @@ import { isMac, isWindows } from './system'
 import { waitAtMost } from './waiting'
 import { bringForward, mainWindow, setMainWindow } from './windows'
 
+// The terminal that it was started from may be closed first, and every line for it would fail then.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 for (const listener of quitAttempts) app.on('before-quit', listener)
 app.on('before-quit', guardQuit)
 
