@@ -79,7 +79,7 @@ export const releases: Step[] = [
   { run: () => getRecorderService().stopRecording(), failure: 'recorder cleanup failed:' },
   { run: destroyTazuRecorderService, failure: 'ta-zu cleanup failed:' },
   { run: releaseCaptureModule, failure: 'uninitialize failed:' },
-  { run: unregisterShortcuts, failure: 'Failed to unregister global shortcuts:' },
+  { run: unregisterShortcuts, failure: 'shortcut unregister failed:' },
   { run: endQuickAccess, failure: 'Failed to destroy quick-access entry:' },
   { run: destroyTextTranslateWindow, failure: 'Failed to destroy text translate window:' },
   { run: closeAiSimulFloatingWindow, failure: 'AI interpretation window cleanup failed:' },

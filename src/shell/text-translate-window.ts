@@ -70,6 +70,7 @@ export function initTextTranslateWindow(main: BrowserWindow) {
     mainWindowWasVisible = false
     hideTextTranslateWindow()
   })
+  console.log('[main] Text translate window initialized successfully')
 }
 
 /** Opens the popup in place of the main window, or gives it the focus when it is open. */
@@ -100,6 +101,7 @@ function hideTextTranslateWindow() {
 export function destroyTextTranslateWindow() {
   popup()?.destroy()
   translateWin = undefined
+  console.log('[main] Text translate window destroyed')
 }
 
 const look: BrowserWindowConstructorOptions = isMac
