@@ -33,14 +33,16 @@ it.each([
 )
 
 it.each([
-  ['ß', 'KeyS', 'Alt+S'],
-  ['@', 'KeyL', 'Alt+L'],
-  ['Dead', 'KeyE', 'Alt+E'],
+  ['ß', 'A', 'KeyS', 'Alt+S'],
+  ['@', 'A', 'KeyL', 'Alt+L'],
+  ['Dead', 'A', 'KeyE', 'Alt+E'],
+  // As on French keyboards.
+  ['a', 'M', 'KeyQ', 'Command+Q'],
 ])(
-  'the character %s of a key with Option is the combination of its place',
-  (key, code, expected) => {
+  'on macOS the key %s with %s held is the combination of its place, %s',
+  (key, held, code, expected) => {
     vi.stubGlobal('navigator', { userAgent: 'Macintosh' })
-    expect(eventToAccelerator(press(key, 'A', code))).toBe(expected)
+    expect(eventToAccelerator(press(key, held, code))).toBe(expected)
   },
 )
 

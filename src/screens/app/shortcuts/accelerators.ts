@@ -41,10 +41,10 @@ const SPECIAL_KEY_MAP: Readonly<Record<string, string>> = {
 const isFunctionKey = (key: string) => /^F\d{1,2}$/.test(key)
 
 /** Nothing for modifiers, and for keys that can't be part of a combination. */
-function nameOf({ key, code, altKey }: Press) {
-  // With Option, and on layouts without Latin letters, it gives a character that no system registers.
-  const isForeign = key > '~' || key === 'Dead' || (altKey && isMac())
-  const place = isForeign && /^(?:Key|Digit)(.)$/.exec(code)?.[1]
+function nameOf({ key, code }: Press) {
+  // macOS registers places, and no system a character of a layout without Latin letters.
+  const isPlace = isMac() || key > '~' || key === 'Dead'
+  const place = isPlace && /^(?:Key|Digit)(.)$/.exec(code)?.[1]
   if (place) return place
   if (/^[a-z]$/i.test(key)) return key.toUpperCase()
   if (isFunctionKey(key)) return key
