@@ -108,6 +108,18 @@ describe('signing in', () => {
     expect(await accountType()).toBeNull()
   })
 
+  it('tells of the enterprise also when its dialog was closed before it ended', async () => {
+    await openDialog()
+    const answer = app.service.hold('/account/login/phone/checkCode')
+    await signInByCode(MEMBER)
+    await button('Logging in...').waitFor()
+    await page.keyboard.press('Escape')
+    await dialog().waitFor({ state: 'hidden' })
+    answer()
+    await button(MEMBER).click()
+    await page.getByRole('menuitem', { name: 'Enterprise Account' }).waitFor()
+  })
+
   it('begins again when the login ends before its account is chosen', async () => {
     await openDialog()
     await signInByCode(MEMBER)
