@@ -66,9 +66,9 @@ export const useUpgradeDialog = defineStore('upgradeDialog', () => {
       console.warn('The start-up check for an update failed:', error)
     })
     // A reload is no way round a forced update, nor round a service that was out of reach.
-    if (found !== undefined && !found?.isForced) sessionStorage.setItem(CHECKED_KEY, 'true')
+    if (found !== undefined && found?.kind !== '2') sessionStorage.setItem(CHECKED_KEY, 'true')
     // Whoever opened the dialog meanwhile may be further already.
-    if (!found || step.value !== 'check') return
+    if (!found || !['1', '2'].includes(found.kind) || step.value !== 'check') return
     endCheck()
     update.value = found
     await open()

@@ -15,11 +15,12 @@ interface VersionCheckReply {
 }
 
 export interface UpdateInfo {
+  /** "1" optional, "2" forced; the service may come to know others. */
+  kind: string
   latestVersion: string
   /** The release notes in the language of the screen. */
   updateContent: string
   downloadUrl: string
-  isForced: boolean
 }
 
 /** The processor matters on a Mac, whose versions differ by it; a browser doesn't tell it. */
@@ -45,9 +46,9 @@ export async function checkVersion(options?: Pick<RequestOptions, 'signal'>) {
 function updateInfo(reply: VersionCheckReply): UpdateInfo {
   const notes = reply.latestVersionInfoMap
   return {
+    kind: reply.update,
     latestVersion: reply.latestVersion,
     updateContent: (getLang() === 'zh-cn' ? notes?.zh_CN : notes?.en) ?? '',
     downloadUrl: reply.latestVersionUrl ?? '',
-    isForced: reply.update === '2',
   }
 }
