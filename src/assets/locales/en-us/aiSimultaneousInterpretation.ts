@@ -7,7 +7,7 @@ export default {
       connectTitle: 'AI Vantra requires ',
       headsetName: 'Vessla Buds',
       firmwareUpgradeTip:
-        'Please ensure your Vessla Buds are updated to the latest version in the Lintora App',
+        'Please ensure your Vessla Buds are updated to the latest version in the Morvale Translate app',
       headsetFullyDisconnectedTitle: 'Earbuds disconnected',
       headsetFullyDisconnectedDescription:
         'Connect Vessla Buds to use. If you still cannot use AI simultaneous interpretation after reconnecting, press {shortcut} to refresh the client.',
@@ -25,7 +25,7 @@ export default {
       firmwareVersionTooLowTitle:
         'The current headset firmware version is too low to use AI Vantra',
       firmwareVersionTooLowDescription:
-        'Please upgrade to the latest version in the Lintora App and try again',
+        'Please upgrade to the latest version in the Morvale Translate app and try again',
       serviceProvider: `Generative AI service provided by the Embera large model. Filing No.: ${buildEnv.EMBERA_FILING_NUMBER}`,
       description: 'Provides translation for various online meetings',
       buy: 'Buy now',
