@@ -224,6 +224,17 @@ describe('documents', () => {
     await passTime()
   })
 
+  it('are among the records at once when the answer to their submission is lost', async () => {
+    await open('/doc-translate')
+    await drop([{ name: 'a.docx', content: makeDocx(['你好']) }])
+    await page.getByText('Uploaded').waitFor()
+    await choosePair()
+    app.service.next('/business/v1/doc/submit', { drop: 'after' })
+    await button('Translate').click()
+    await page.getByRole('tab', { name: 'Record (1)' }).waitFor()
+    await passTime()
+  })
+
   it('say why they failed, were refused or are gone', async () => {
     await open('/doc-translate')
     await drop([{ name: 'a.docx', content: makeDocx(['你好']) }])

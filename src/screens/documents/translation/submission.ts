@@ -52,11 +52,12 @@ export async function submitDocuments(options: SubmissionOptions) {
     }
   } catch (error) {
     showFailure(error)
-    return false
+    sent.clear()
   }
+  // Also after a failure: the service may have taken them all the same.
+  void useDocTransRecordStore().reload()
 
   // Also those that were deselected or deleted while they were on their way.
   for (const file of sent.values()) uploads.removeUploadFile(file)
-  void useDocTransRecordStore().reload()
   return sent.size > 0
 }
