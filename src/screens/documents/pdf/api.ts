@@ -1,4 +1,4 @@
-import type { ShownStatus, UploadOptions } from '../../foundation/api/documents'
+import type { DocTransStatus, UploadOptions } from '../../foundation/api/documents'
 import { type ApiReply, type PagedReply, request, requestWithAbort } from '../../foundation/request'
 
 /** What a PDF is uploaded for, and what made a record. */
@@ -10,7 +10,7 @@ export interface FormatConvertRecord {
   title: string
   fileType: string
   processType: PdfProcessType
-  status: ShownStatus
+  status: DocTransStatus
   progress: number
   pageCount?: number
   fileSize: number

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { onScopeDispose, ref } from 'vue'
-import { type ShownStatus, shownStatus } from '../../foundation/api/documents'
+import { type DocTransStatus, shownStatus } from '../../foundation/api/documents'
 import {
   deleteRecordApi,
   fetchRecordDetail,
@@ -27,7 +27,7 @@ export interface DocTransRecord {
   fileType: string
   filePage?: number
   fileSize?: number
-  transStatus: ShownStatus
+  transStatus: DocTransStatus
   progress: number
   srcLang: string
   targetLang: string

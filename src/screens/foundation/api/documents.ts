@@ -28,12 +28,15 @@ export interface DocTransFailure {
   failedReason: string
 }
 
-export type ShownStatus = 'running' | 'success' | 'failed'
+export type DocTransStatus = 'running' | 'success' | 'failed'
 
-const shownStates: Partial<Record<string, ShownStatus>> = { pending: 'running', abnormal: 'failed' }
+const shownStates: Partial<Record<string, DocTransStatus>> = {
+  pending: 'running',
+  abnormal: 'failed',
+}
 
 /** A task's state as lists and details know it; one that isn't known stays as it is. */
-export const shownStatus = (status: string) => shownStates[status] ?? (status as ShownStatus)
+export const shownStatus = (status: string) => shownStates[status] ?? (status as DocTransStatus)
 
 export interface DocTransProgress {
   /** As the service has it, see `shownStatus`. */
