@@ -10,14 +10,14 @@ const PERIOD = 5000
 export interface PreviewPane {
   /** Address of the PDF that is shown. */
   url: string
-  /** "pending", "running", "success" or "failed"; empty while no conversion was asked for. */
+  /** "pending", "running", "success" or "failed"; empty until it is known. */
   converStatus: string
 }
 
 type Side = 'src' | 'target'
 const sides: readonly Side[] = ['src', 'target']
 
-const newPane = (): PreviewPane => ({ url: '', converStatus: 'pending' })
+const newPane = (): PreviewPane => ({ url: '', converStatus: '' })
 
 /** The PDFs of both sides of a document. Other documents than PDFs are converted first, once. */
 export function useDocumentConversion(record: () => RecordDetail) {
@@ -30,22 +30,22 @@ export function useDocumentConversion(record: () => RecordDetail) {
   const readDetail = (signal: AbortSignal) =>
     fetchEntryDetail<RecordDetail>('web', 'doc', record(), { signal })
 
-  /** A side is loaded when its state turns to "success", and then left alone. */
+  /** A side that has its address is left alone. */
+  const missing = () => sides.filter(side => !panes[side].url)
+
   function take(detail: Partial<RecordDetail>) {
-    for (const side of sides) {
+    for (const side of missing()) {
       const pane = panes[side]
-      const converStatus = detail[`${side}ConvertStatus`] ?? ''
-      const url = detail[`${side}PreviewUrl`] ?? ''
-      const isReady = converStatus === 'success' && url !== ''
-      if (isReady && !pane.url) pane.url = url
+      pane.converStatus = detail[`${side}ConvertStatus`] ?? ''
+      if (pane.converStatus !== 'success') continue
+      pane.url = detail[`${side}PreviewUrl`] ?? ''
       // Without its address a converted side is not ready yet.
-      pane.converStatus = converStatus === 'success' && !pane.url ? 'running' : converStatus
+      if (!pane.url) pane.converStatus = 'running'
     }
   }
 
-  async function init() {
+  async function load() {
     const own = restart()
-    Object.assign(panes, { src: newPane(), target: newPane() })
     try {
       const detail = await readDetail(own.signal)
       if (!own.isLatest) return
@@ -54,16 +54,18 @@ export function useDocumentConversion(record: () => RecordDetail) {
     } catch (error) {
       if (!own.isLatest) return
       console.warn('The document cannot be shown:', error)
-      for (const side of sides) panes[side].converStatus = 'failed'
+      for (const side of sides) panes[side].converStatus ||= 'failed'
       return
     }
     if (sides.some(side => !panes[side].converStatus)) return submit()
     pollWhileNeeded()
   }
 
-  function showPdf({ srcPreviewUrl = '', targetPreviewUrl = '' }: RecordDetail) {
-    const state = (url: string) => ({ url, converStatus: url ? 'success' : 'failed' })
-    Object.assign(panes, { src: state(srcPreviewUrl), target: state(targetPreviewUrl) })
+  function showPdf(detail: RecordDetail) {
+    for (const side of missing()) {
+      const url = detail[`${side}PreviewUrl`] ?? ''
+      panes[side] = { url, converStatus: url ? 'success' : 'failed' }
+    }
   }
 
   function restart() {
@@ -74,13 +76,9 @@ export function useDocumentConversion(record: () => RecordDetail) {
 
   async function submit() {
     const own = restart()
-    // Tried again, a side is loading until the answer is there.
-    for (const side of sides)
-      if (panes[side].converStatus === 'failed') panes[side].converStatus = ''
     try {
       const data = dataOf(await docTransPdfConvert({ recordId: recordId.value }))
       if (!own.isLatest) return
-      for (const side of sides) panes[side].url = ''
       take(data)
       // The reply names no addresses, so even a conversion that has ended is read from the details.
       if (sides.some(side => data[`${side}ConvertStatus`] === 'success')) await poll()
@@ -89,12 +87,14 @@ export function useDocumentConversion(record: () => RecordDetail) {
       if (!own.isLatest) return
       console.error('提交预览生成任务失败', error)
       for (const side of sides) panes[side].converStatus ||= 'failed'
+      // The other side may still be on its way.
+      if (missing().some(side => panes[side].converStatus !== 'failed')) pollWhileNeeded()
     }
   }
 
   function pollWhileNeeded() {
     clearTimeout(pollTimer)
-    if (sides.every(side => panes[side].converStatus === 'success')) return
+    if (missing().length === 0) return
     pollTimer = setTimeout(poll, PERIOD)
   }
 
@@ -109,10 +109,20 @@ export function useDocumentConversion(record: () => RecordDetail) {
     if (own.isLatest) pollWhileNeeded()
   }
 
-  /** A PDF needs no conversion: its details are read again, and its pages with them. */
-  const preloadPDFLoad = () => (record().fileType === 'pdf' ? init() : submit())
+  /** Tries the failed sides again. A PDF needs no conversion: only its details are read again. */
+  function preloadPDFLoad() {
+    for (const side of sides) if (panes[side].converStatus === 'failed') panes[side] = newPane()
+    return record().fileType === 'pdf' ? load() : submit()
+  }
 
-  watch(recordId, init, { immediate: true })
+  watch(
+    recordId,
+    () => {
+      Object.assign(panes, { src: newPane(), target: newPane() })
+      void load()
+    },
+    { immediate: true },
+  )
   onScopeDispose(() => clearTimeout(pollTimer))
 
   return { panes, preloadPDFLoad }
