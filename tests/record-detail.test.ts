@@ -104,6 +104,20 @@ describe('stepping', () => {
     })
   })
 
+  it('keeps an explanation open, and lets that of the next record be rated anew', async () => {
+    for (const place of [40, 41]) {
+      const termExplanation = JSON.stringify({ content: `About ${place}` })
+      app.service.records.change(userid, `sample-0-${place}`, { termExplanation })
+    }
+    await open('sample-0-40', texts)
+    await button('Term Explanation').click()
+    await button('Like').click()
+    await button('Unlike').waitFor()
+    await page.keyboard.press('Control+]')
+    await sees('About 41')
+    await button('Like').waitFor()
+  })
+
   it('deletes the record that the question was about', async () => {
     await open('sample-0-30', texts)
     const release = app.service.hold(`${API}/webTextRecordDetail`)
@@ -165,11 +179,12 @@ describe('a recording', () => {
     const second = await drawer().locator('.caption').nth(1).innerText()
     await until(async () => expect(await current().innerText()).toBe(second))
 
-    const chosen = drawer().locator('.caption').nth(7)
+    // The longest, so that a busy machine pauses it before the next one.
+    const chosen = drawer().locator('.caption').nth(5)
     await chosen.click()
+    await button('Pause').click()
     expect(await current().innerText()).toBe(await chosen.innerText())
     await isInTheMiddle()
-    await button('Pause').click()
     await button('Play').waitFor()
   })
 
@@ -391,15 +406,15 @@ describe('a document', () => {
     await pane('Original').locator('canvas').first().waitFor()
   })
 
-  it('offers a failed side again', async () => {
+  it('offers a failed side again, and leaves the other alone', async () => {
     const recordId = sample('xlsx', 'success')
     await open(recordId, files)
     // A conversion that is still running would succeed after the failure.
     await until(() => expect(asked('doc/submitConvert')).toHaveLength(1))
     await passTime('documents', 2000)
-    const failed = { srcConvertStatus: 'failed', targetConvertStatus: 'failed' }
-    app.service.records.change(userid, recordId, failed)
+    app.service.records.change(userid, recordId, { srcConvertStatus: 'failed' })
     await open(recordId, files)
+    const shown = await pane('Translation').locator('canvas').first().elementHandle()
     const release = app.service.hold(`${API}/doc/submitConvert`)
     await pane('Original').getByRole('button', { name: 'Retry' }).click()
     await pane('Original').getByRole('button', { name: 'Retry' }).waitFor({ state: 'detached' })
@@ -407,6 +422,23 @@ describe('a document', () => {
     await until(() => expect(asked('doc/submitConvert')).toHaveLength(2))
     await passTime('documents', 2000)
     await pane('Original').locator('canvas').first().waitFor()
+    expect(await shown?.evaluate(canvas => canvas.isConnected)).toBe(true)
+  })
+
+  it("reads a PDF again that couldn't be read, and leaves the other side alone", async () => {
+    const recordId = sample('pdf', 'success')
+    await open(recordId, files)
+    const record = app.service.records.history(userid).find(one => one.recordId === recordId)
+    const { targetPreviewUrl } = record!.content
+    app.service.records.change(userid, recordId, { targetPreviewUrl: `${API}/lost.pdf` })
+    await open(recordId, files)
+    const shown = await pane('Original').locator('canvas').first().elementHandle()
+    const retry = pane('Translation').getByRole('button', { name: 'Retry' })
+    await retry.waitFor()
+    app.service.records.change(userid, recordId, { targetPreviewUrl })
+    await retry.click()
+    await pane('Translation').locator('canvas').first().waitFor()
+    expect(await shown?.evaluate(canvas => canvas.isConnected)).toBe(true)
   })
 })
 

@@ -26,6 +26,8 @@ export async function fetchDetail(id: string, signal: AbortSignal) {
   if (!data) throw new RefusalError(RECORD_GONE)
   // There may be thousands of lines, and they never change.
   for (const lines of [data.transResult, data.content, data.meetingText]) if (lines) markRaw(lines)
+  // Reading a long one has taken a while: the screen may go on before it is drawn.
+  await new Promise(resolve => setTimeout(resolve))
   const progress =
     listType === 'history' && data.scene === 'doc' ? await progressOf(data.recordId) : {}
   return withOwnScene({ ...data, ...progress })
