@@ -64,6 +64,8 @@ class Client {
     if (navigations.has(method!)) {
       HostWebContents.fromTarget(this.#targets.get(sessionId!))?.expectNavigation()
     }
+    // The driver finds replies empty: a page that copied them for it would pause after a long one.
+    if (method === 'Network.enable') params = { maxTotalBufferSize: 0 }
     this.#connection.request({ method, params, sessionId: sessionId ?? this.#root }, reply =>
       this.#send({ ...reply, id, sessionId }),
     )

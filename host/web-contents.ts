@@ -170,7 +170,8 @@ export class HostWebContents extends emitterOf('webContents') {
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId !== this.#target || !this.#loading) return
       this.#loading = false
-      this.#leaving = 'no'
+      // The shell's way elsewhere ends with the next document: this may be the end of an earlier load.
+      if (this.#leaving === 'by itself') this.#leaving = 'no'
       this.emit('did-stop-loading')
     })
     session.on('Page.frameNavigated', ({ frame }) => {
@@ -179,8 +180,11 @@ export class HostWebContents extends emitterOf('webContents') {
       this.#leaving = 'no'
       this.emit('did-navigate', new HostEvent(), this.getURL(), 200, 'OK')
     })
-    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      if (frameId === this.#target) this.#url = url
+    session.on('Page.navigatedWithinDocument', ({ frameId, url, navigationType }) => {
+      if (frameId !== this.#target) return
+      this.#url = url
+      // A page may change its address by itself at any moment.
+      if (navigationType !== 'historyApi') this.#leaving = 'no'
     })
     session.on('Page.loadEventFired', () => this.emit('did-finish-load'))
     session.on('Page.lifecycleEvent', ({ frameId, name }) => {

@@ -238,16 +238,33 @@ describe('a page', () => {
     expect(await page.title()).toBe('/main.html')
   })
 
-  it('can be loaded again after its process has crashed', async () => {
+  it('can be loaded again after its process has crashed, and at the end of a load', async () => {
     const page = await start()
     await inMain(page, ({ window }) => {
-      window.webContents.once('render-process-gone', () => window.webContents.reload())
+      let loads = 0
+      window.webContents.once('render-process-gone', () => window.reload())
+      window.webContents.on('did-finish-load', () => {
+        if (++loads < 5) window.reload()
+      })
     })
     await app.shell.crash('main')
     await logged('main crashed')
     await until(() => {
-      expect(lines().filter(line => line === 'main loaded')).toHaveLength(2)
+      const steps = lines().filter(line => /loaded|close|navigate/.test(line))
+      expect(steps).toEqual(Array(6).fill('main loaded'))
     })
+  })
+
+  it('can be loaded again while it changes its address', async () => {
+    const page = await start()
+    await page.evaluate(() => {
+      setInterval(() => history.replaceState(null, '', `#${performance.now()}`))
+    })
+    await page.reload()
+    expect(lines().filter(line => /loaded|close|navigate/.test(line))).toEqual([
+      'main loaded',
+      'main loaded',
+    ])
   })
 
   it('saves files, and the application hears of their end', async () => {

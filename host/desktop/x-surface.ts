@@ -228,7 +228,9 @@ export class XSurface implements Surface {
       this.#display.property(window, '_NET_WM_STATE'),
       this.#display.property(window, 'WM_STATE'),
     ])
-    if (this.#window !== window || performance.now() < this.#settledAt) return
+    if (this.#window !== window) return
+    // Timers may run a moment early.
+    if (performance.now() < this.#settledAt) return this.#readSoon()
     const has = (flag: Flag) => flagAtoms[flag].every(name => held.includes(atoms[name]))
     Object.assign(this.#state, {
       minimized: this.#awaitsIcon ? this.#state.minimized : icon === ICONIC,
