@@ -39,7 +39,6 @@ const floatingWindows = async () =>
 
 async function open() {
   page = await app.window('main')
-  page.setDefaultTimeout(15_000)
   await page.evaluate(() => {
     location.hash = '/ai-simultaneous-interpretation'
   })

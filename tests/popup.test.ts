@@ -98,10 +98,10 @@ describe('the text', () => {
 
   it('takes the place of what the page was translating or about to translate', async () => {
     await start()
+    await openPopup()
     const release = app.service.speechCloud.hold('textTrans')
     await input(main).fill('今天天气很好。我们去公园散步。晚上一起吃面条。')
     await translation(main).getByText(/\w/).waitFor()
-    await openPopup()
     await input(popup).fill('你好')
     await translation(popup).getByText('Hello').waitFor()
     await finish(popup)
@@ -198,9 +198,9 @@ it('follows the login of the main window, whose dialog it also uses', async () =
   await openPopup()
   const long = '一'.repeat(1200)
   await input(popup).fill(long)
-  // At once: the message goes by itself.
+  // A click would wait until the message stands still, and it soon goes by itself.
   const warning = popup.getByText('Word Limit Reached. Log in for more.')
-  await warning.getByRole('button', { name: 'Log in' }).click()
+  await warning.getByRole('button', { name: 'Log in' }).dispatchEvent('click')
   expect((await input(popup).inputValue()).length).toBe(1000)
   await main.getByRole('dialog').getByRole('tab', { name: 'Password' }).waitFor()
   await until(async () => {

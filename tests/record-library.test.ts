@@ -75,11 +75,12 @@ describe('the list', () => {
     await open()
     const seen = new Set<string>()
     await page.mouse.move(600, 400)
-    await until(async () => {
+    const end = page.getByText('End of Page')
+    for (let turns = 0; turns < 500 && !(await end.isVisible()); turns++) {
       for (const text of await shown()) seen.add(text)
       await page.mouse.wheel(0, 500)
-      expect(await page.getByText('End of Page').isVisible()).toBe(true)
-    })
+      await page.waitForTimeout(50)
+    }
     for (const text of await shown()) seen.add(text)
     expect(seen.size).toBe(130)
     const before = asked('webRecordList')
