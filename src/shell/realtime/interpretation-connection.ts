@@ -12,14 +12,18 @@ import { log } from './socket-log'
 
 /** How long a connection may take to open before it counts as failed. */
 const CONNECT_LIMIT = 10_000
+/** A connection that is cut sooner has served nobody: it counts as failed. */
+const SHORTEST_CONNECTION = 3000
 /** A connection that has taken nothing for so long is dead, though nobody has closed it. */
 const STALL_LIMIT = 10_000
 /** The service may have last words after the end; when it is silent for so long, it has said them. */
 const LAST_WORDS_PAUSE = 1000
 /** The service gets this long to take a final frame before the next one. */
 const FINAL_FRAME_PAUSE = 100
-/** Bytes, one minute: a service that hears only silence says nothing, and needs no more of it again. */
-const MOST_REPEATED = 1_920_000
+/** Bytes, about a minute: a service that hears only silence says nothing, and needs no more of it again. */
+const MOST_REPEATED = 3_840_000
+/** Bytes, about five seconds: so much may be on its way while the service ends the connection. */
+const LAST_MOMENT = 320_000
 
 /** What became of an end. "refused": the service has it, but had refused what came before. */
 type ConnectionEnd = 'taken' | 'refused' | 'lost'
@@ -40,13 +44,14 @@ interface ConnectionOptions {
 export class InterpretationConnection {
   readonly #options: ConnectionOptions
   readonly #socket: Socket
-  /** Sound that would be lost with the line, oldest first: the service has said nothing since. */
-  readonly unheard: Uint8Array[]
+  /** Sound that would be lost with the line, oldest first, and how many bytes had been sent with it. */
+  readonly #unheard: Map<Uint8Array, number>
+  #sent = 0
   /** Bytes that the network had not taken yet when it was last looked at. */
   #underway = 0
+  #openedAt = Number.POSITIVE_INFINITY
   #lastTaken = 0
   #lastReply = 0
-  #hasSent = false
   #isRefused = false
   /** "closing": the closing frame has left. */
   #phase: 'serving' | 'ending' | 'closing' = 'serving'
@@ -55,9 +60,10 @@ export class InterpretationConnection {
   /** Raises an error for an invalid address. */
   constructor(options: ConnectionOptions) {
     this.#options = options
-    this.unheard = options.sound
+    this.#unheard = new Map(options.sound.map(pcm => [pcm, Number.POSITIVE_INFINITY]))
     const events = {
       onOpen: () => {
+        this.#openedAt = performance.now()
         for (const pcm of this.unheard) this.#transmit(pcm)
         options.onOpen()
       },
@@ -67,13 +73,22 @@ export class InterpretationConnection {
     this.#socket = openSocket(options.url, events, CONNECT_LIMIT)
   }
 
+  /** Sound for which the service has no words yet, oldest first. */
+  get unheard() {
+    return [...this.#unheard.keys()]
+  }
+
+  get hasServed() {
+    return performance.now() - this.#openedAt > SHORTEST_CONNECTION
+  }
+
   /** The service has got sound, or is about to. */
   get hasSound() {
-    return this.#hasSent || this.unheard.length > 0
+    return this.#sent > 0 || this.#unheard.size > 0
   }
 
   send(pcm: Uint8Array) {
-    this.unheard.push(pcm)
+    this.#unheard.set(pcm, Number.POSITIVE_INFINITY)
     if (!this.#socket.isOpen) return
     this.#transmit(pcm)
     this.#forget(MOST_REPEATED)
@@ -86,7 +101,7 @@ export class InterpretationConnection {
       this.#checkLine()
       return this.#end !== undefined || this.#underway === 0
     })
-    if (this.#hasSent && !this.#end) {
+    if (this.#sent > 0 && !this.#end) {
       this.#socket.send(
         this.#options.buildFrame({ type: 'data', lastFrame: true }, new Uint8Array()),
       )
@@ -114,9 +129,11 @@ export class InterpretationConnection {
 
   #transmit(pcm: Uint8Array) {
     this.#checkLine()
-    this.#socket.send(this.#options.buildFrame({ type: 'data' }, pcm))
+    const frame = this.#options.buildFrame({ type: 'data' }, pcm)
+    this.#socket.send(frame)
     this.#underway = this.#socket.unsent
-    this.#hasSent = true
+    this.#sent += frame.length
+    this.#unheard.set(pcm, this.#sent)
   }
 
   /** Gives up a line that takes nothing more. */
@@ -129,11 +146,10 @@ export class InterpretationConnection {
     this.#lose(new LostConnection('The network takes no more sound'))
   }
 
-  /** Keeps the newest sound: so many bytes, and all that the network has not taken yet. */
+  /** Keeps the newest frames' sound: so many bytes, and all that the network has not taken yet. */
   #forget(allBut: number) {
-    const size = this.unheard.reduce((sum, { length }) => sum + length, 0)
-    let excess = size - Math.max(allBut, this.#socket.unsent)
-    while (excess > 0) excess -= this.unheard.shift()!.length
+    const heard = this.#sent - Math.max(allBut, this.#underway)
+    for (const [pcm, sent] of this.#unheard) if (sent <= heard) this.#unheard.delete(pcm)
   }
 
   #receive(bytes: Uint8Array<ArrayBuffer>) {
@@ -145,13 +161,16 @@ export class InterpretationConnection {
       const isOver = this.#phase === 'closing' && header.l === true && header.c === SESSION_OVER
       this.#isRefused = !isOver && typeof header.c === 'string' && !['', SUCCESS].includes(header.c)
       if (!isOver) this.#options.onReply(header)
+      // Other replies come whether it has heard anything or not.
+      if (header.t === 'iat' || header.t === 'its') this.#forget(0)
     } catch (error) {
       log('ERROR', 'Failed to decode frame', { error: messageOf(error) })
     }
-    this.#forget(0)
   }
 
   #lose(cause: LostConnection) {
+    // A service that ends in order has heard what it got, though it was silence.
+    if (this.hasServed && isInOrder(cause.code)) this.#forget(LAST_MOMENT)
     if (this.#phase === 'serving') return this.#options.onLost(cause)
     this.#end ??= this.#phase === 'closing' && isInOrder(cause.code) ? this.#answer : 'lost'
   }

@@ -37,8 +37,6 @@ const MOST_RECONNECTS = 3
 const RESUME_LIMIT = 5000
 /** The end of a recording does so until a connection that hangs has been given up, and tried again. */
 const END_LIMIT = 12_000
-/** A connection that is cut sooner has served nobody: it counts as failed. */
-const SHORTEST_CONNECTION = 3000
 /** How often the end of a record is told, at most: the line may break before the service has it. */
 const MOST_ENDS = 2
 
@@ -52,7 +50,6 @@ export class RealtimeWsClient {
   #recordId = ''
   #cid = ''
   #reconnectAttempts = 0
-  #openedAt = Number.POSITIVE_INFINITY
   #reconnectTimer: NodeJS.Timeout | undefined
   #options!: RealtimeClientOptions
   readonly #segmenter = new ParagraphSegmenter()
@@ -126,7 +123,7 @@ export class RealtimeWsClient {
     try {
       const isSaved = await this.#completeRecord()
       if (isSaved && this.#recordId) onRecordSaved?.(this.#recordId)
-      if (!isSaved && failure) onError(failure)
+      else if (failure) onError(failure)
       log('INFO', 'Stopped recording', { reason: 'user-end', ...this.#names })
     } catch (error) {
       const message = messageOf(error)
@@ -203,7 +200,6 @@ export class RealtimeWsClient {
       },
       onOpen: () => {
         this.#status = 'open'
-        this.#openedAt = performance.now()
         log('INFO', 'WebSocket connected', { url: wsUrl, cid })
         if (this.#pausesWhenOpen) this.pause()
       },
@@ -211,6 +207,7 @@ export class RealtimeWsClient {
       onLost: cause => {
         log('ERROR', 'WebSocket error', { message: cause.message, code: cause.code, cid })
         this.#unsent.unshift(...connection.unheard)
+        if (connection.hasServed) this.#reconnectAttempts = 0
         this.#loseConnection()
       },
     })
@@ -220,8 +217,6 @@ export class RealtimeWsClient {
 
   #loseConnection() {
     this.#connection = undefined
-    if (performance.now() - this.#openedAt > SHORTEST_CONNECTION) this.#reconnectAttempts = 0
-    this.#openedAt = Number.POSITIVE_INFINITY
     this.#reconnectAttempts += 1
     if (this.#reconnectAttempts > MOST_RECONNECTS) {
       const message = `Failed to reconnect after ${MOST_RECONNECTS} attempts`

@@ -3,16 +3,25 @@ import { decodeFrame, encodeFrame } from '@/common/speech-cloud-frame'
 import { LostConnection, type SocketEvents } from '../socket'
 import { RealtimeWsClient } from './realtime-ws-client'
 
-/** Connections whose network takes everything, and whose service answers when the test says so. */
+/** Connections whose service answers when the test says so. */
 const sockets: { events: SocketEvents; sent: Uint8Array<ArrayBuffer>[] }[] = []
 let confirmsClose: boolean
+/** How many of the last frames the network has not taken yet. */
+let underway: number
 vi.mock('../socket', async original => ({
   ...(await original<object>()),
   openSocket(_url: string, events: SocketEvents) {
     const sent: Uint8Array<ArrayBuffer>[] = []
     sockets.push({ events, sent })
-    const send = (frame: Uint8Array<ArrayBuffer>) => sent.push(frame)
-    return { isOpen: true, unsent: 0, send, letGo() {}, close: async () => confirmsClose }
+    return {
+      isOpen: true,
+      get unsent() {
+        return underway && sent.slice(-underway).reduce((sum, { length }) => sum + length, 0)
+      },
+      send: (frame: Uint8Array<ArrayBuffer>) => sent.push(frame),
+      letGo() {},
+      close: async () => confirmsClose,
+    }
   },
 }))
 vi.mock('electron', () => ({ app: { isPackaged: true }, net: {} }))
@@ -34,6 +43,7 @@ const framesOf = (place: number) =>
 beforeEach(async () => {
   sockets.length = 0
   confirmsClose = true
+  underway = 0
   vi.resetAllMocks()
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
   vi.useFakeTimers()
@@ -108,7 +118,7 @@ it.each([
 })
 
 it('completes the record over a line that hangs at first, and by a service that fails then', async () => {
-  answer(0, { t: 'ctr', recordid: 'one' })
+  answer(0, { t: 'iat', recordid: 'one' })
   lose()
   const stopped = client.stop()
   await vi.advanceTimersByTimeAsync(10_000)
@@ -127,7 +137,7 @@ it('completes the record over a line that hangs at first, and by a service that 
 
 it('says again what the service may not have heard, but for a long silence', async () => {
   answer(0, { t: 'ctr', recordid: 'one' })
-  for (const part of [2, 3, 4]) client.sendAudio(new Uint8Array(960_000).fill(part))
+  for (const part of [2, 3, 4]) client.sendAudio(new Uint8Array(2_000_000).fill(part))
   confirmsClose = false
   const stopped = client.stop()
   await vi.advanceTimersByTimeAsync(2000)
@@ -142,6 +152,41 @@ it('says again what the service may not have heard, but for a long silence', asy
   expect(events.onError).not.toHaveBeenCalled()
   expect(framesOf(1).map(([, sound]) => sound)).toEqual([3, 4, undefined, undefined])
   expect(events.onRecordSaved).toHaveBeenCalledOnce()
+})
+
+it.each([
+  ['has words for what it got', 2, { t: 'iat', r: 'One' }, 1006, [2, 3]],
+  ['has no words yet', 0, { t: 'ctr' }, 1006, [1, 2, 3]],
+  ['has heard silence, and ends in order', 0, { t: 'ctr' }, 1000, [3]],
+])(
+  'says again what may not have reached a service that %s',
+  async (_, frames, reply, code, repeated) => {
+    underway = frames
+    for (const part of [2, 3]) client.sendAudio(new Uint8Array(330_000).fill(part))
+    await vi.advanceTimersByTimeAsync(4000)
+    answer(0, reply)
+    lose(code)
+    await vi.advanceTimersByTimeAsync(1000)
+    sockets[1]!.events.onOpen()
+    expect(framesOf(1).map(([, sound]) => sound)).toEqual(repeated)
+  },
+)
+
+it('says everything again after a service that ends a new connection at once', async () => {
+  client.sendAudio(new Uint8Array(330_000).fill(2))
+  lose(1005)
+  await vi.advanceTimersByTimeAsync(1000)
+  sockets[1]!.events.onOpen()
+  expect(framesOf(1).map(([, sound]) => sound)).toEqual([1, 2])
+})
+
+it('tells of a refusal after which nothing is stored', async () => {
+  const stopped = client.stop()
+  answer(0, { t: 'iat', c: '070007' })
+  answer(0, { t: 'ctr' })
+  await vi.advanceTimersByTimeAsync(2000)
+  await stopped
+  expect(events.onError.mock.calls).toMatchObject([[{ cause: 'loginRefused' }]])
 })
 
 it.each([
