@@ -166,6 +166,18 @@ it('tells of a pause at once, however long the service takes for what came befor
   expectWhole(onlyRecord())
 })
 
+it('has what was said before a pause interpreted in its languages, however late the service gets it', async () => {
+  const release = service.control.hold('/interpretation')
+  await start()
+  await until(() => expect(capture.sound().length).toBeGreaterThan(64_000))
+  await call('pause', ['switchLanguage', { sourceLang: 'en-US', targetLang: 'ja-JP' }])
+  release()
+  await until(async () => {
+    const { target } = (await heard()).paragraphs
+    expect(target).toMatchObject([{ lang: 'cmn-Hans-CN' }])
+  })
+})
+
 it('goes on with the same record when a line breaks that had died before, and loses no more than a moment', async () => {
   await start()
   await hearMore()

@@ -27,9 +27,10 @@ interface RecorderEvents {
 
 /** What belongs to one recording, from its start to its end. */
 interface Recording {
+  /** As they were chosen last. */
   options: RecorderStartOptions
-  sourceLang: string
-  targetLang: string
+  /** In which it is interpreted: those that are chosen during a pause count from its end on. */
+  languages: Pick<RecorderStartOptions, 'sourceLang' | 'targetLang'>
   /** Both absent when the sound isn't interpreted. */
   auth?: ServiceAuth
   client?: RealtimeWsClient
@@ -114,22 +115,23 @@ export class RecorderService {
     return this.#inTurn(() => {
       const recording = this.#recording
       if (!recording) return
-      if (sourceLang === recording.sourceLang && targetLang === recording.targetLang) return
-      const { client } = recording
+      const { client, options } = recording
+      if (sourceLang === options.sourceLang && targetLang === options.targetLang) return
+      recording.options = { ...options, sourceLang, targetLang }
+      if (this.#status !== 'recording') return
       // The last words belong to the languages in which they were spoken.
       client?.pause()
-      Object.assign(recording, { sourceLang, targetLang })
-      if (this.#status === 'recording') this.#reconnect(recording)
+      this.#reconnect(recording)
     })
   }
 
   /** Takes effect with the next frame. */
-  updateParams({ sourceLang, targetLang, auth }: RecorderParams) {
+  updateParams({ auth, ...languages }: RecorderParams) {
     const recording = this.#recording
     if (!recording)
       return console.warn('[RecorderService] updateParams called while idle, ignoring')
-    recording.sourceLang = sourceLang ?? recording.sourceLang
-    recording.targetLang = targetLang ?? recording.targetLang
+    recording.options = { ...recording.options, ...languages }
+    recording.languages = { ...recording.languages, ...languages }
     if (recording.auth) Object.assign(recording.auth, auth)
   }
 
@@ -140,8 +142,8 @@ export class RecorderService {
     // A page that has just been loaded again may not know of the record that it paused.
     if (this.#recording) this.#end()
 
-    const { sourceLang, targetLang, auth } = options
-    const recording: Recording = { options, sourceLang, targetLang, auth: auth && { ...auth } }
+    const { auth } = options
+    const recording: Recording = { options, languages: options, auth: auth && { ...auth } }
     let code = 'START_FAILED'
     try {
       this.#startCapture(recording)
@@ -181,7 +183,9 @@ export class RecorderService {
   }
 
   /** Nobody waits for it: a pause or the end must not stand behind a service that is out of reach. */
-  #reconnect({ client }: Recording) {
+  #reconnect(recording: Recording) {
+    const { client, options } = recording
+    recording.languages = options
     client?.resume().catch(error => console.warn('[RecorderService] resume failed:', error))
   }
 
@@ -227,8 +231,8 @@ export class RecorderService {
     const isCurrent = () => this.#recording === recording
     client.initialize({
       wsUrl: options.wsUrl,
-      getSourceLang: () => recording.sourceLang,
-      getTargetLang: () => recording.targetLang,
+      getSourceLang: () => recording.languages.sourceLang,
+      getTargetLang: () => recording.languages.targetLang,
       getAuth: () => auth,
       autoDirection: options.autoDirection,
       // The last words of a meeting that has ended must not open the next one.
