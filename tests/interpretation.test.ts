@@ -300,6 +300,19 @@ it.each(['begun', 'ended'])('ends before another account can be used, when just 
   await expectWholeRecord()
 })
 
+it('leaves nobody signed in whose window is closed during the sign-out', async () => {
+  const subtitles = await interpret()
+  await subtitles.getByText('Good morning').waitFor()
+  await restoreMain()
+  await button('13800000001').click()
+  await page.getByText('Log out').click()
+  await page.evaluate(() => desktopBridge!.window.close())
+  await app.exited
+  await app.restart()
+  page = await app.window('main')
+  await button('Log in/Register').waitFor()
+})
+
 it('takes the place of another task only when the user agrees', async () => {
   const stopped = page.waitForEvent('console', message => message.text().includes('stopped: user'))
   await startTask(page)

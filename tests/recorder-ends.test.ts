@@ -45,6 +45,22 @@ it('ends a recording that nothing shows any more', async () => {
   await until(() => expect(record()!.isComplete).toBe(true))
 })
 
+it('closes its window at once, also while the service has yet to hear that a recording has ended', async () => {
+  await begin()
+  await recordForAWhile()
+  await page.evaluate(() => desktopBridge!.recorder.pause())
+  const reach = service.control.hold('/interpretation')
+  await page.evaluate(() => {
+    void desktopBridge!.recorder.stop()
+    desktopBridge!.window.close()
+  })
+  await page.waitForEvent('close', { timeout: 5000 })
+  expect(record()!.isComplete).toBe(false)
+  reach()
+  await app.exited
+  expect(record()!.isComplete).toBe(true)
+})
+
 it('needs the driver for the computer sound, and gives the devices back after each capture on macOS', async () => {
   await begin({ system: 'darwin' })
   const capture = captureOf(app)

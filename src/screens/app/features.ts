@@ -37,7 +37,7 @@ export interface Feature {
   setup?: () => void | Promise<void>
   task?: LiveTask
   /** Stores what the user has typed or said last, before the application closes or the account changes. */
-  save?: () => Promise<unknown>
+  save?: (reason: TaskEnd) => Promise<unknown>
   /** Dialogs that can open over every page. */
   dialogs?: Component
   /** Makes the interpretation page start as soon as it is shown. */
@@ -111,7 +111,7 @@ export async function stopLiveTasks(reason: TaskEnd) {
   const saves = features.flatMap(({ save }) => (save && reason !== 'fatalError' ? [save] : []))
   const results = await Promise.all([
     stopTasks(liveTasks(), reason),
-    Promise.allSettled(saves.map(within)),
+    Promise.allSettled(saves.map(save => within(() => save(reason)))),
   ])
   for (const result of results.flat()) {
     if (result.status === 'rejected') console.error('停止实时任务失败:', result.reason)

@@ -32,6 +32,9 @@ function setup() {
   )
 }
 
+/** What a sign-out waits for: a window that closed sooner would leave its user signed in. */
+let lastWords: Promise<unknown> | undefined
+
 export default {
   setup,
   task: {
@@ -49,7 +52,10 @@ export default {
       await (reason === 'user' ? Promise.race([ended, until(isSilent).toBe(true)]) : ended)
     },
   },
-  // Also of a recording that has ended the service may not have everything yet.
-  save: async () => desktopBridge?.recorder.stop(),
+  // The service may still lack the end of a recording that is over. When the application ends, the shell waits.
+  async save(reason) {
+    if (reason === 'logout') lastWords = desktopBridge?.recorder.stop()
+    await lastWords
+  },
   requestAutoStart: () => useSimultaneousInterpretationStore().requestAutoStart(),
 } satisfies Feature
