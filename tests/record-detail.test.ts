@@ -104,17 +104,21 @@ describe('stepping', () => {
     })
   })
 
-  it('keeps an explanation open, and lets that of the next record be rated anew', async () => {
-    for (const place of [40, 41]) {
+  it('keeps an explanation open, and lets that of the next bookmark be rated anew, whose record is gone too', async () => {
+    const languages = { srcLang: 'en-US', targetLang: 'cmn-Hans-CN' }
+    for (const place of [1, 2]) {
       const termExplanation = JSON.stringify({ content: `About ${place}` })
-      app.service.records.change(userid, `sample-0-${place}`, { termExplanation })
+      const content = { ...languages, srcText: 'Hello', targetText: '你好', termExplanation }
+      const ids = { recordId: '', favorId: `${place}`, nextFavorId: `${place + 1}` }
+      const data = { ...ids, ...content, scene: 'text', createTime: '1' }
+      app.service.next(`${API}/webTextFavorDetail`, { code: '000000', data })
     }
-    await open('sample-0-40', texts)
+    await open('sample-0-2', `${texts}&listType=collect`)
     await button('Term Explanation').click()
     await button('Like').click()
     await button('Unlike').waitFor()
     await page.keyboard.press('Control+]')
-    await sees('About 41')
+    await sees('About 2')
     await button('Like').waitFor()
   })
 
