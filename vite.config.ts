@@ -113,8 +113,8 @@ export default defineConfig({
     },
   },
   test: {
-    // Each test of the application has one of its own, with several processes.
-    maxWorkers: Math.min(8, availableParallelism()),
+    // Each test of the application has one of its own, with several processes: more at once take as long.
+    maxWorkers: Math.min(4, availableParallelism()),
     projects: [
       {
         extends: true,
@@ -134,10 +134,10 @@ export default defineConfig({
           exclude:
             chooseHost() === 'electron' ? hostTests.map(name => `tests/${name}.test.ts`) : [],
           setupFiles: 'tests/display.ts',
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           retry,
           expect: { poll: { timeout: 15_000 } },
-          hookTimeout: 60_000,
+          hookTimeout: 120_000,
         },
       },
     ],

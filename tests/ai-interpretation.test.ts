@@ -67,7 +67,8 @@ it('shows what both say, here and above other windows, and keeps it', async () =
   })
 
   await button('Pause or resume').click()
-  await button('Settings').last().click()
+  // Until it is paused there is but one, for listening.
+  await button('Settings').nth(1).click()
   await page.getByRole('radiogroup', { name: 'Display content' }).getByText('Our').click()
   await floating.getByRole('region', { name: 'Other' }).waitFor({ state: 'detached' })
   await shown(second!.translation, floating)
