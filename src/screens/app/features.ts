@@ -99,11 +99,21 @@ export const useFeatures = defineStore('features', () => {
   return { features, register, load, liveTasks, starts, headset, requestAutoStart }
 })
 
+/** What a sign-out waits for: a window that closed sooner would leave its user signed in. */
+let signOut: Promise<void> | undefined
+
 /**
  * Ends every live task, all at once, before the application closes or the account changes. Never
  * rejects: a task that fails or hangs is logged and left behind.
  */
 export async function stopLiveTasks(reason: TaskEnd) {
+  const ended = endLiveTasks(reason)
+  if (reason === 'logout') signOut = ended
+  if (reason === 'appExit') await signOut
+  await ended
+}
+
+async function endLiveTasks(reason: TaskEnd) {
   const { features, liveTasks, load, starts } = useFeatures()
   starts.cancel()
   // The work of a login that has gone already ends now: later it could be another user's.

@@ -32,9 +32,6 @@ function setup() {
   )
 }
 
-/** What a sign-out waits for: a window that closed sooner would leave its user signed in. */
-let lastWords: Promise<unknown> | undefined
-
 export default {
   setup,
   task: {
@@ -53,9 +50,6 @@ export default {
     },
   },
   // The service may still lack the end of a recording that is over. When the application ends, the shell waits.
-  async save(reason) {
-    if (reason === 'logout') lastWords = desktopBridge?.recorder.stop()
-    await lastWords
-  },
+  save: async reason => reason === 'logout' && desktopBridge?.recorder.stop(),
   requestAutoStart: () => useSimultaneousInterpretationStore().requestAutoStart(),
 } satisfies Feature
