@@ -3,6 +3,7 @@
  * runs one after another, so each step finds the recording as the one before has left it.
  */
 import { createQueue } from '@/common/queue'
+import { withDefaults } from '@/common/with-defaults'
 import type {
   AudioRecordType,
   ParagraphSnapshot,
@@ -130,8 +131,8 @@ export class RecorderService {
     const recording = this.#recording
     if (!recording)
       return console.warn('[RecorderService] updateParams called while idle, ignoring')
-    recording.options = { ...recording.options, ...languages }
-    recording.languages = { ...recording.languages, ...languages }
+    recording.options = withDefaults(recording.options, languages)
+    recording.languages = withDefaults(recording.languages, languages)
     if (recording.auth) Object.assign(recording.auth, auth)
   }
 
