@@ -5,6 +5,7 @@ import { TazuRecorderService } from './tazu-recorder-service'
 
 interface Connection extends SocketEvents {
   sent: (string | Uint8Array)[]
+  isOpen: boolean
   /** Bytes that the network has not taken. */
   unsent: number
   isClosed: boolean
@@ -34,13 +35,16 @@ vi.mock('../socket', async original => ({
     const connection: Connection = {
       ...events,
       sent: [],
+      isOpen: true,
       unsent: 0,
       isClosed: false,
       isAlive: true,
     }
     connections.push(connection)
     return {
-      isOpen: true,
+      get isOpen() {
+        return connection.isOpen
+      },
       get unsent() {
         return connection.unsent
       },
@@ -131,11 +135,13 @@ it('gives a slow line its time, and takes a session for saved only where the end
   await vi.advanceTimersByTimeAsync(300)
   expect(await saved).toEqual({ success: true, isSaved: true })
 
-  for (const [code, isSaved] of [
-    [1000, true],
-    [1011, false],
+  for (const [isOpen, code, isSaved] of [
+    [true, 1000, true],
+    [true, 1011, false],
+    [false, 1000, false],
   ] as const) {
     const connection = start()
+    connection.isOpen = isOpen
     const stopped = recorder.stopRecording()
     await vi.advanceTimersByTimeAsync(50)
     connection.onLost(new LostConnection('closed', code))

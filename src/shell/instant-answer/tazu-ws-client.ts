@@ -130,7 +130,8 @@ export class TazuWsClient {
   async #finish() {
     if (this.#pending.length > 0) this.#sendFrame(this.#pending)
     this.#pending = new Uint8Array()
-    this.#sendControl({ type: 'end' })
+    // A connection that the service is just closing takes nothing more.
+    if (!this.#sendControl({ type: 'end' })) return this.#hasEnded
     const socket = this.#socket!
     const isOver = () => this.#hasEnded || !this.#isConnected
     while (!isOver() && socket.unsent > 0) {

@@ -18,6 +18,8 @@ const SHORTEST_CONNECTION = 3000
 const STALL_LIMIT = 10_000
 /** The service may have last words after the end; when it is silent for so long, it has said them. */
 const LAST_WORDS_PAUSE = 1000
+/** One that never falls silent has said them by then. */
+const LAST_WORDS_LIMIT = 10_000
 /** The service gets this long to take a final frame before the next one. */
 const FINAL_FRAME_PAUSE = 100
 /** Bytes, about a minute: a service that hears only silence says nothing, and needs no more of it again. */
@@ -107,13 +109,14 @@ export class InterpretationConnection {
       )
       log('INFO', 'Sent last audio frame', { lastSession })
       await wait(FINAL_FRAME_PAUSE)
+      this.#checkLine()
     }
     if (!this.#end) {
       this.#socket.send(this.#options.buildFrame({ type: 'close', lastSession }))
       this.#phase = 'closing'
       this.#lastReply = performance.now()
       const isSilent = () => performance.now() - this.#lastReply > LAST_WORDS_PAUSE
-      await until(() => this.#end !== undefined || isSilent())
+      await until(() => this.#end !== undefined || isSilent(), LAST_WORDS_LIMIT)
     }
     return this.#end ?? ((await this.#socket.close()) ? this.#answer : 'lost')
   }
@@ -136,12 +139,12 @@ export class InterpretationConnection {
     this.#unheard.set(pcm, this.#sent)
   }
 
-  /** Gives up a line that takes nothing more. */
+  /** Gives up a line that takes nothing more, such as one that the service is just closing. */
   #checkLine() {
-    const { unsent } = this.#socket
+    const { isOpen, unsent } = this.#socket
     if (unsent === 0 || unsent < this.#underway) this.#lastTaken = performance.now()
     this.#underway = unsent
-    if (performance.now() - this.#lastTaken <= STALL_LIMIT) return
+    if (isOpen && performance.now() - this.#lastTaken <= STALL_LIMIT) return
     this.letGo()
     this.#lose(new LostConnection('The network takes no more sound'))
   }

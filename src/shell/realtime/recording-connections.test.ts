@@ -4,7 +4,7 @@ import { LostConnection, type SocketEvents } from '../socket'
 import { RealtimeWsClient } from './realtime-ws-client'
 
 /** Connections whose service answers when the test says so. */
-const sockets: { events: SocketEvents; sent: Uint8Array<ArrayBuffer>[] }[] = []
+const sockets: { events: SocketEvents; sent: Uint8Array<ArrayBuffer>[]; isOpen: boolean }[] = []
 let confirmsClose: boolean
 /** How many of the last frames the network has not taken yet. */
 let underway: number
@@ -12,13 +12,16 @@ vi.mock('../socket', async original => ({
   ...(await original<object>()),
   openSocket(_url: string, events: SocketEvents) {
     const sent: Uint8Array<ArrayBuffer>[] = []
-    sockets.push({ events, sent })
+    const socket = { events, sent, isOpen: true }
+    sockets.push(socket)
     return {
-      isOpen: true,
+      get isOpen() {
+        return socket.isOpen
+      },
       get unsent() {
         return underway && sent.slice(-underway).reduce((sum, { length }) => sum + length, 0)
       },
-      send: (frame: Uint8Array<ArrayBuffer>) => sent.push(frame),
+      send: (frame: Uint8Array<ArrayBuffer>) => socket.isOpen && sent.push(frame),
       letGo() {},
       close: async () => confirmsClose,
     }
@@ -132,6 +135,40 @@ it('completes the record over a line that hangs at first, and by a service that 
   await vi.advanceTimersByTimeAsync(2000)
   await stopped
   expect(framesOf(3)).toEqual([['close', undefined, 'one']])
+  expect(events.onRecordSaved).toHaveBeenCalledOnce()
+})
+
+it.each([
+  ['before', 0],
+  ['during', 100],
+])(
+  'completes the record over another line when the service closes one %s its end',
+  async (_, time) => {
+    answer(0, { t: 'iat', recordid: 'one' })
+    setTimeout(() => (sockets[0]!.isOpen = false), time)
+    await vi.advanceTimersByTimeAsync(50)
+    client.sendAudio(Uint8Array.of(2))
+    const stopped = client.stop()
+    await vi.advanceTimersByTimeAsync(100)
+    sockets[1]!.events.onOpen()
+    await vi.advanceTimersByTimeAsync(2000)
+    await stopped
+    expect(framesOf(1).map(([type, sound]) => [type, sound])).toEqual([
+      ['data', 2],
+      ['data', undefined],
+      ['close', undefined],
+    ])
+    expect(events.onRecordSaved).toHaveBeenCalledOnce()
+  },
+)
+
+it('ends a recording though the service never falls silent', async () => {
+  const stopped = client.stop()
+  for (let replies = 0; replies < 15; replies++) {
+    await vi.advanceTimersByTimeAsync(900)
+    answer(0, { t: 'ctr', recordid: 'one' })
+  }
+  await stopped
   expect(events.onRecordSaved).toHaveBeenCalledOnce()
 })
 
