@@ -140,7 +140,7 @@ describe('serial boundaries', () => {
     segmenter.ingestIat(result('more', false, false, 0, 0, 'en-US', 14))
     const expected = [
       ['11 12', '1112'],
-      ['13more', undefined],
+      ['13 more', undefined],
     ]
     expect(segmenter.segmentBySerial([13, 13])).toBe(true)
     expect(turns()).toEqual(expected)

@@ -184,12 +184,16 @@ function paragraphsOf(side: Side, includeEmpty: boolean, from: number) {
 }
 
 function currentParagraph(side: Side, includeEmpty: boolean): Paragraph | undefined {
-  const isShown = includeEmpty ? side.pending || side.final.length > 0 : textOf(side) !== ''
+  const text = textOf(side)
+  const isShown = includeEmpty ? side.pending || side.final.length > 0 : text !== ''
   if (!isShown) return
+  const shown = text.trim()
+  const pendingText = side.pending?.text.trim() ?? ''
   return {
     id: randomUUID(),
-    finalText: join(side.final).trim(),
-    pendingText: side.pending?.text.trim() ?? '',
+    // With the space that the service puts between the two.
+    finalText: shown.slice(0, shown.length - pendingText.length),
+    pendingText,
     ...placeOf(side),
   }
 }

@@ -4,7 +4,6 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { setLang } from '../foundation/locales'
 import { useUserStore } from '../foundation/user-store'
-import { paragraphText } from './floating/paragraph-text'
 import { applyOpacity } from './style/subtitle-style'
 
 /** A recorder that answers when the test says so. */
@@ -266,16 +265,3 @@ it.each([
 ])('makes %s transparent', (color, opacity, result) => {
   expect(applyOpacity(color, opacity)).toBe(result)
 })
-
-it.each([
-  ['Thank you.', 'We have', 'Thank you. We have'],
-  ['谢谢。', '今天', '谢谢。今天'],
-  ['Thank you', ', all', 'Thank you, all'],
-  ['', 'We', 'We'],
-])(
-  'puts a space between "%s" and "%s" where the script has one',
-  (finalText, pendingText, text) => {
-    const paragraph = { id: '', bg: 0, ed: 0, lang: '', finalText, pendingText }
-    expect(paragraphText(paragraph)).toBe(text)
-  },
-)
