@@ -211,8 +211,8 @@ function placeOf({ final, pending }: Results) {
   return { bg: first?.begin ?? 0, ed: last?.end ?? 0, lang: first?.lang ?? '' }
 }
 
-const join = (results: SpeechResult[]) => results.map(({ text }) => text).join('')
-const textOf = ({ final, pending }: Results) => join(final) + (pending?.text ?? '')
+const textOf = ({ final, pending }: Results) =>
+  final.map(({ text }) => text).join('') + (pending?.text ?? '')
 const endOf = (results: SpeechResult[]) => results.at(-1)?.end ?? 0
 
 function divide(results: SpeechResult[], serial: number) {
